@@ -14,18 +14,6 @@ export const ahead = {
     ...['cameraPerson', 'closeups', 'episodeFaces', 'faceCache', 'faceStretches', 'frameFace', 'planShots'],
     ...['seenFaces', 'shots', 'shotsToPieces', 'shotsWithCauses'],
   ].map((file) => `packages/podcast/src/framing/${file}.ts`),
-  'the cut of an episode': [
-    ...['captionFiles', 'episodePage', 'episodeShapes', 'makeEpisode', 'playWords', 'readEpisode', 'rowsOfEpisode'].map(
-      (name) => `episode/${name}`,
-    ),
-    ...['people/captionLooks', 'people/nameCameras', 'people/seatsOfTurns', 'readOnce'],
-    ...['checkPlan', 'findRestart', 'findWordCuts', 'lastSettings', 'pauses', 'planCuts', 'planSummary'].map(
-      (name) => `plan/${name}`,
-    ),
-    ...['plan/setupTalk', 'plan/silencedClips', 'plan/snapCut'],
-    ...['words/quietGaps', 'words/sessionWords', 'words/writeDown'],
-  ].map((name) => `packages/podcast/src/${name}.ts`),
-  'captions by speaker': ['packages/words/src/captions/captionsBySeat.ts'],
   'titles of clips': ['packages/podcast/src/graphics/titleFonts.ts'],
   "agents' tools for the colours of an episode": ['app/main/podcast/colourService.ts'],
   'episodes with several speakers, and titles that fill their box': [

@@ -3,6 +3,8 @@ import type { Host } from '../host.ts';
 import { buildGraphicsHandlers } from './graphicsHandlers.ts';
 import { buildJoinHandlers } from './joinHandlers.ts';
 import { buildColourHandlers } from './colourHandlers.ts';
+import { buildEpisodeHandlers } from './episodeHandlers.ts';
+import { buildPeopleHandlers } from './peopleHandlers.ts';
 import { buildSessionHandlers } from './sessionHandlers.ts';
 import { sessionsOf } from './sessionService.ts';
 import { buildVersionHandlers, followVersions } from './versionHandlers.ts';
@@ -10,6 +12,8 @@ import { buildVersionHandlers, followVersions } from './versionHandlers.ts';
 /** Talks with several cameras, and the person's own footage. A line for each table of the bridge's area. */
 export function installPodcast(host: Host): void {
   host.handlers.add(buildSessionHandlers(host));
+  host.handlers.add(buildEpisodeHandlers(host));
+  host.handlers.add(buildPeopleHandlers(host));
   host.handlers.add(buildJoinHandlers(host));
   host.handlers.add(buildColourHandlers(host));
   host.handlers.add(buildVersionHandlers(host));

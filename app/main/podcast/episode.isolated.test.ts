@@ -1,0 +1,92 @@
+import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import { cameraCopy, records, soundCopy } from '@vantora/podcast/projectPaths.ts';
+import type { EpisodeMade } from '@vantora/studio-contracts/bridge/areas/podcast/cut.ts';
+import type { PodcastDone } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
+import { cp, mkdir, readdir, rename, readFile, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { sampleCameras } from '../../../dev/films/sampleCameras.ts';
+import { talkSession } from '../../../dev/films/talkSession.ts';
+import { startInHome, type AppInHome } from '../projects/app.testkit.ts';
+import { sessionsOf } from './sessionService.ts';
+
+let app: AppInHome;
+let project: string;
+
+beforeAll(async () => {
+  app = await startInHome({});
+  ({ path: project } = await app.call<{ path: string }>('projects.create', 'Talk'));
+  const folder = app.at('Session');
+  await cp(await talkSession(), folder, { recursive: true });
+  const cameras = sampleCameras(folder);
+  await sessionsOf(app.host).ledger.recordSession(project, folder);
+  const { clips, audio } = cameras.analysis.session;
+  const copies = [
+    ...clips.map(({ rel }) => ({ rel, path: cameraCopy(cameras, rel), as: ['-c', 'copy'] })),
+    ...audio.map(({ rel }) => ({ rel, path: soundCopy(cameras, rel), as: ['-c:a', 'aac'] })),
+  ];
+  for (const { rel, path, as } of copies) {
+    await mkdir(dirname(join(project, path)), { recursive: true });
+    await runFfmpeg(['-i', join(folder, rel), ...as, join(project, path)]);
+  }
+  await mkdir(join(project, 'analysis'));
+  await writeFile(join(project, records.cameras), JSON.stringify(cameras));
+}, 120_000);
+afterAll(() => app.close());
+
+const make = (settings = {}) => app.call<EpisodeMade>('podcast.episode', project, settings);
+const status = () => app.call<PodcastDone>('podcast.status', project);
+
+/** All that a person can lose. */
+async function texts(): Promise<Record<string, string>> {
+  const names = (await readdir(project, { recursive: true })).filter(
+    // What was said is not taken back, and the blends of a cut come when they come.
+    (name) => /\.(html|json)$/.test(name) && !/^\.vantora|transcript|words\.json/.test(name),
+  );
+  return Object.fromEntries(
+    await Promise.all(
+      names
+        .toSorted()
+        .map(async (name) => [name, await readFile(join(project, name), 'utf8').catch(() => 'a folder')] as const),
+    ),
+  );
+}
+
+test('a session becomes an episode, and the step is taken back byte by byte', async () => {
+  expect((await status()).episode).toBeUndefined();
+  const before = await texts();
+  const made = await make();
+  expect(made).toMatchObject({ ok: true, summary: 'Episode: 3 ums, 1 false start, 2 pauses out' });
+  const { episode, transcript } = await status();
+  expect(transcript).toBe(true);
+  expect(episode).toMatchObject({ style: 'speaker-cuts', edited: false, summary: { ums: 3, restarts: 1 } });
+  const page = await readFile(join(project, 'index.html'), 'utf8');
+  expect(page).toContain('data-track-kind="captions"');
+
+  expect(await app.call('podcast.undo', project, made.ok ? made.entryId : '', { withPlans: true })).toEqual({
+    ok: true,
+  });
+  expect(await texts()).toEqual(before);
+});
+
+test('a page changed by hand is known for it; a speaker gets captions of their own in it', async () => {
+  await make({ style: 'quick', fillers: 'mute' });
+  const file = join(project, 'index.html');
+  await writeFile(file, (await readFile(file, 'utf8')).replace('</title>', ', my way</title>'));
+  expect((await status()).episode).toMatchObject({ style: 'quick', fillers: 'mute', edited: true });
+  const { captionColors } = await app.call<PodcastDone>('podcast.captionColors', project, { 1: 'amber' });
+  expect(captionColors).toEqual({ 1: 'amber' });
+  const page = await readFile(file, 'utf8');
+  expect(page).toContain('my way');
+  expect(page.match(/data-caption-seats="[^"]*"/g)).toEqual(['data-caption-seats="0"', 'data-caption-seats="1"']);
+  expect(await app.call('podcast.captionColors', project, { 8: 'amber' })).toBe('There is no speaker 8.');
+});
+
+test('when a file cannot be written, the project stays as it was', async () => {
+  const [plan, aside] = [join(project, records.plan), join(project, 'aside.txt')];
+  await rename(plan, aside);
+  await mkdir(join(plan, 'in the way'), { recursive: true });
+  const before = await texts();
+  expect(await make({ style: 'calm' })).toMatchObject({ ok: false });
+  expect(await texts()).toEqual(before);
+});

@@ -1,0 +1,95 @@
+import { planTalk } from '@vantora/podcast/episode/makeEpisode.ts';
+import { readEpisode } from '@vantora/podcast/episode/readEpisode.ts';
+import { readLastSettings, saveLastSettings } from '@vantora/podcast/plan/lastSettings.ts';
+import { fillerSettingOf } from '@vantora/podcast/plan/planCuts.ts';
+import { summarizeCutPlan } from '@vantora/podcast/plan/planSummary.ts';
+import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
+import { WordsRefusal } from '@vantora/podcast/words/writeDown.ts';
+import { readSessionWords } from '@vantora/podcast/words/sessionWords.ts';
+import type { podcastCutBridge } from '@vantora/studio-contracts/bridge/areas/podcast/cut.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { silenceSettingOf } from '@vantora/studio-contracts/podcast/cutSettings.data.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { flagNow } from '@vantora/system/flags/flags.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { join } from 'node:path';
+import type { Host } from '../host.ts';
+import { projectsOf } from '../projects/projectService.ts';
+import { answered } from './answered.ts';
+import { episodesOf } from './episodeService.ts';
+import { podcastOf } from './podcastService.ts';
+import { undoCut } from './undoCut.ts';
+
+type Episode = Pick<
+  Handlers<typeof podcastCutBridge>,
+  'podcast:episode' | 'podcast:estimate' | 'podcast:lastSettings' | 'podcast:undo'
+>;
+
+const lastSettingsFile = (host: Host) => join(host.paths.data, 'podcast-last-settings.json');
+
+/** What this project was made with is offered to the next one. Nobody waits for it. */
+export function keepLastSettings(host: Host, project: Folder): void {
+  saveLastSettings(lastSettingsFile(host), project).catch((failure: unknown) => noteError(failure, 'lastSettings'));
+}
+
+export function buildEpisodeHandlers(host: Host): Episode {
+  const podcast = podcastOf(host);
+  const episodes = episodesOf(host);
+  const { check } = projectsOf(host).open;
+
+  podcast.addFields(async (project) => {
+    const episode = await readEpisode(project);
+    return episode ? { episode } : {};
+  });
+
+  return {
+    async 'podcast:episode'(_event, path, settings) {
+      const project = await check(path);
+      let need: WordsRefusal['need'];
+      let isStopped = false;
+      const made = await answered('podcastEpisode', async () =>
+        episodes.make(project, settings).catch((failure: unknown) => {
+          if (failure instanceof WordsRefusal) ({ need } = failure);
+          isStopped = (failure as Error).name === 'AbortError';
+          throw failure;
+        }),
+      );
+      if (made.ok) keepLastSettings(host, project);
+      if (isStopped) return { ok: false, error: 'The podcast edit was stopped.', code: 'stopped' };
+      return { ...made, ...(need && { need }) };
+    },
+
+    async 'podcast:estimate'(_event, path, { silence = '', fillers }) {
+      const project = await check(path);
+      const cameras = await readCameraRecord(project);
+      const said = cameras && (await readSessionWords(project, cameras));
+      if (!said) return null;
+      const { duration } = cameras.analysis.session;
+      const settings = {
+        ...({ style: 'speaker-cuts', noise: 'keep', production: 'keep' } as const),
+        silence: silenceSettingOf(silence) ? silence : 'faster',
+        fillers: fillerSettingOf(fillers),
+      };
+      const { plan } = planTalk({ words: said.words, settings, duration });
+      // What there is to cut is told whether it will be cut or not.
+      const all = planTalk({
+        words: said.words,
+        settings: { ...settings, silence: 'faster', fillers: 'cut' },
+        duration,
+      });
+      const { ums, pauses } = summarizeCutPlan(all.plan, duration);
+      const seconds = plan.keep.reduce((sum, { start, end }) => sum + end - start, 0);
+      return { from: duration, seconds: Math.round(seconds * 10) / 10, ums, pauses };
+    },
+
+    async 'podcast:lastSettings'() {
+      if (flagNow('desktop-podcast') !== true) return null;
+      const last = await readLastSettings(lastSettingsFile(host));
+      if (!last || flagNow('desktop-podcast-noise') === true) return last;
+      const { noise: _, ...others } = last;
+      return others;
+    },
+
+    'podcast:undo': async (_event, path, entryId, options) => undoCut(host, await check(path), entryId, options),
+  };
+}

@@ -1,0 +1,101 @@
+import { records, soundCopy } from '@vantora/podcast/projectPaths.ts';
+import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
+import { readSessionWords, sessionKey, type SessionWords } from '@vantora/podcast/words/sessionWords.ts';
+import { WordsRefusal, writeDownSession } from '@vantora/podcast/words/writeDown.ts';
+import type { PodcastNeed, PodcastProgress } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
+import type { CameraRecord } from '@vantora/studio-contracts/podcast/recordingSession.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { TranscriptWord } from '@vantora/studio-contracts/words/transcript.ts';
+import { writeJsonInside } from '@vantora/system/files/insideProject.ts';
+import { pathKey } from '@vantora/system/paths/pathKey.ts';
+import { join } from 'node:path';
+import type { Host } from '../host.ts';
+import { oncePerApp } from '../oncePerApp.ts';
+import { studioOf } from '../studio/studioService.ts';
+import { transcriptsOf } from '../words/transcriptService.ts';
+import { podcastOf } from './podcastService.ts';
+import { intakeOf } from './sessionIntake.ts';
+import { sessionsOf } from './sessionService.ts';
+
+interface Run {
+  signal: AbortSignal;
+  report: (progress: PodcastProgress) => void;
+}
+
+/** What is said in recordings that are lined up. */
+export const sessionWordsOf = oncePerApp((host: Host) => {
+  const podcast = podcastOf(host);
+  const sessions = sessionsOf(host);
+  const transcripts = transcriptsOf(host);
+  const { histories } = studioOf(host);
+  /** By project: why the last try gave no words. */
+  const problems = new Map<string, { key: string; error: string; need?: PodcastNeed | undefined }>();
+
+  podcast.addFields(async (project, cameras) => {
+    if (await readSessionWords(project, cameras)) return { transcript: true };
+    const problem = problems.get(pathKey(project));
+    if (problem?.key !== sessionKey(cameras)) return {};
+    return { transcribeError: problem.error, ...(problem.need && { transcribeNeed: problem.need }) };
+  });
+
+  async function writeDown(project: Folder, cameras: CameraRecord, { report, signal }: Run): Promise<SessionWords> {
+    problems.delete(pathKey(project));
+    try {
+      const originals = await sessions.originalsOf(project, cameras);
+      const srcOf = (rel: string) => soundCopy(cameras, rel);
+      const words = await writeDownSession(project, {
+        ...{ cameras, originals, srcOf, report, signal },
+        pathOf: (rel) => join(project, srcOf(rel)),
+        recognise: transcripts.recognise,
+      });
+      if (words.words.length > 0) {
+        // Nobody takes back what was said: it is no step of the history.
+        await histories.amend(project, [records.words], () => writeJsonInside(project, records.words, words));
+        await share(project, cameras, words);
+      }
+      return words;
+    } catch (failure) {
+      if (signal.aborted) throw failure;
+      const { message, need } = failure as WordsRefusal;
+      if (failure instanceof WordsRefusal)
+        problems.set(pathKey(project), { key: sessionKey(cameras), error: message, need });
+      throw failure;
+    }
+  }
+
+  /** Gives the sounds that the film plays their words: the Script, its cuts and the captions find them there. */
+  async function share(project: Folder, cameras: CameraRecord, { engine, words }: SessionWords): Promise<void> {
+    const { session } = cameras.analysis;
+    for (const { rel, start } of session.audio) {
+      const src = soundCopy(cameras, rel);
+      const own = words.flatMap(({ src: from, seat, id, text, start: at, end, speaker }): TranscriptWord[] =>
+        from === src && id !== undefined
+          ? [{ id, text, start: at, end, ...(speaker && { speaker }), ...(typeof seat === 'number' && { seat }) }]
+          : [],
+      );
+      const clips = [{ src, start, duration: session.duration - start }];
+      await transcripts.known.shareOut(project, { clips, words: own, model: engine });
+    }
+  }
+
+  /** Recordings whose words were asked for by themselves, by their key. */
+  const asked = new Set<string>();
+  intakeOf(host).onLinedUp(async (project: Folder) => {
+    const cameras = await readCameraRecord(project);
+    const key = cameras && sessionKey(cameras);
+    if (!key || asked.has(key) || !(await transcripts.isOn()) || (await readSessionWords(project, cameras))) return;
+    asked.add(key);
+    await podcast
+      .inRun(project, 'transcribe', (run) => writeDown(project, cameras, run))
+      .catch((failure: Error) =>
+        host.log(`[podcast] the words were not written out by themselves: ${failure.message}`),
+      );
+  });
+
+  return {
+    writeDown,
+    share,
+    ready: async (project: Folder, cameras: CameraRecord, run: Run): Promise<Readonly<SessionWords>> =>
+      (await readSessionWords(project, cameras)) ?? writeDown(project, cameras, run),
+  };
+});
