@@ -37,7 +37,7 @@ const noSpeech = 'No speech was found in this recording, so there is nothing to 
 const noCameras = 'This project has no podcast cameras yet. Line up a recording first.';
 
 /** A cut that is about to be written, with all its files. */
-export interface NewCut extends MadeEpisode {
+interface NewCut extends MadeEpisode {
   files: FilesOfStep;
 }
 /** What else changes in the same step, such as clips that follow their words. It may change the page of the cut. */
@@ -75,7 +75,7 @@ export const episodesOf = oncePerApp((host: Host) => {
       const said = await captions.saidIn(project, src);
       if (!said) continue;
       const texts = { html: page, files: { ...others, ...(!isNew && before), ...withoutGone(files) } };
-      const looks = captionLooks(labels, seats.toSorted());
+      const looks = captionLooks(labels, seats.toSorted((a, b) => a - b));
       const dressed = await captionBySeat(texts, { ...said, src }, looks, captions.styles.style);
       page = dressed.html;
       Object.assign(files, dressed.files);

@@ -8,7 +8,7 @@ import { studioOf } from '../studio/studioService.ts';
 import { podcastOf } from './podcastService.ts';
 
 /** How the planning of clips is called in the history: it goes with the cut that it was made for. */
-export const clipPlanLabel = 'Clips planned';
+const clipPlanLabel = 'Clips planned';
 
 const laterChange = 'It was changed since. Undo what came after it first.';
 

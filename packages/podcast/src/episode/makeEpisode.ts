@@ -56,7 +56,7 @@ export interface MadeEpisode {
 const longSide = 1920;
 
 /** The film has the shape of the camera that shows everybody, and no more pixels than pages play. */
-export function frameOf({ analysis, labels }: CameraRecord): Size {
+function frameOf({ analysis, labels }: CameraRecord): Size {
   const camera = analysis.cameras.find(({ name }) => name === labels?.wide) ?? analysis.cameras[0];
   const { width, height } = camera?.size ?? { width: longSide, height: 1080 };
   const scale = longSide / Math.max(width, height, 1);
@@ -162,7 +162,7 @@ const thoughts = (words: readonly RecordedWord[]): RecordingSpan[] =>
   });
 
 /** The person whom a camera shows, as far as that is known. */
-export function nameOn({ labels }: Pick<CameraRecord, 'labels'>, camera: string): string {
+function nameOn({ labels }: Pick<CameraRecord, 'labels'>, camera: string): string {
   if (labels?.wide === camera) return 'Wide';
   const seat = labels?.labels.find((label) => label.camera === camera)?.seat;
   const name = typeof seat === 'number' ? labels?.people?.[seat]?.trim() : undefined;

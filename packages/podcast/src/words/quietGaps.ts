@@ -17,7 +17,7 @@ const gapsFile = z.object({
 });
 
 /** Where a recording is quiet, on its own clock. Nothing where that cannot be told from what is said. */
-export function gapsIn(levels: LevelBins): RecordingSpan[] {
+function gapsIn(levels: LevelBins): RecordingSpan[] {
   if (!levels.reliable) return [];
   const gaps: RecordingSpan[] = [];
   let begun = -1;
