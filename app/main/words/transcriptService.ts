@@ -76,6 +76,8 @@ function createTranscriptService(host: Host) {
     pages: createPageTranscripts({ ...parts, transcripts, isOn }),
     /** Writes down what a file says, by whatever can. */
     recognise,
+    /** Of a recording's content; each state of a file is read once. */
+    hashOf,
     isOn,
     setOn: (on: boolean) => writeKept(settings, { on }),
   };

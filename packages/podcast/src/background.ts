@@ -36,6 +36,10 @@ export function createBackground<Result>(tell: (project: Folder) => void) {
   return {
     stop,
     of: (project: Folder): Readonly<Omit<Running<Result>, 'stop'>> | undefined => works.get(pathKey(project)),
+    isRunning(project: Folder): boolean {
+      const work = works.get(pathKey(project));
+      return work !== undefined && work.result === undefined;
+    },
     /** Nothing of it is told any more. */
     async forget(project: Folder): Promise<void> {
       const work = works.get(pathKey(project));

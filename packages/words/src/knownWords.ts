@@ -60,6 +60,15 @@ export function createKnownWords({ hashOf, store, tell }: KnownWordsParts) {
       }
     },
 
+    /** For a file that says the same at the same moments as the one that it was made from. */
+    async copy(project: Folder, from: ProjectPath, to: ProjectPath): Promise<void> {
+      const record = await store.read(project, await hashOf(project, from));
+      if (!record || typeof record === 'string') return;
+      const sha = await hashOf(project, to);
+      await store.write(project, { ...record, src: to, sha }, to);
+      tell({ project, sha });
+    },
+
     /** Gives each file of a mix the words that were heard while it played, and words that it has the speakers of the mix. */
     async shareOut(
       project: Folder,

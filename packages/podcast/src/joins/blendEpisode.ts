@@ -139,7 +139,7 @@ async function showJoins(
 }
 
 /** What the blends were made for. Captions and clips may change meanwhile. */
-export const pictureOf = ({ keep, rows }: Pick<EpisodeRows, 'keep' | 'rows'>): string =>
+const pictureOf = ({ keep, rows }: Pick<EpisodeRows, 'keep' | 'rows'>): string =>
   JSON.stringify([keep, rows.filter(({ join: key, kind, portrait }) => kind === 'video' && !portrait && !key)]);
 
 /** False: it is there already. */
