@@ -8,6 +8,7 @@ import {
   keepCleanResult,
   keepNoiseRate,
   readCleanResult,
+  readNoiseRate,
 } from '@vantora/podcast/noise/cleanResult.ts';
 import { createSoundCleaner } from '@vantora/podcast/noise/soundCleaner.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
@@ -27,8 +28,6 @@ import { podcastOf } from './podcastService.ts';
 const blendStep: StepInfo = { label: 'Cuts blended' };
 const cleanStep: StepInfo = { label: 'Sound cleaned' };
 
-export const noiseRateFile = ({ paths }: Pick<Host, 'paths'>) => join(paths.data, 'podcast-noise-rate.json');
-
 /** What goes on behind a finished episode. The person can work meanwhile, and it lands only if the episode is still that one. */
 export const cutWorkOf = oncePerApp((host: Host) => {
   const { joints, quit } = host;
@@ -37,6 +36,7 @@ export const cutWorkOf = oncePerApp((host: Host) => {
   const { copies, lookAt } = footageOf(host);
   const { hashOf, known: words } = transcriptsOf(host);
   const cleaner = createSoundCleaner();
+  const rateFile = join(host.paths.data, 'podcast-noise-rate.json');
   const blends = createBackground<BlendState>(podcast.tell);
   const cleanUps = createBackground<NoiseState>(podcast.tell);
   /** By project: what is kept in the cut that they work for. */
@@ -74,7 +74,7 @@ export const cutWorkOf = oncePerApp((host: Host) => {
         how.signal.throwIfAborted();
         const cleaned = await cleanEpisode(project, {
           ...{ ...how, cleaner, hashOf, step, words, writes },
-          measured: (rate) => void keepNoiseRate(noiseRateFile(host), rate).catch(() => undefined),
+          measured: (rate) => void keepNoiseRate(rateFile, rate).catch(() => undefined),
         });
         await keepCleanResult(project, entryId, cleaned).catch((failure: unknown) =>
           noteError(failure, 'keepCleanResult'),
@@ -143,6 +143,8 @@ export const cutWorkOf = oncePerApp((host: Host) => {
         throw new Refusal("This cut can't be blended again. Change the cut to try again.");
       blend(project, blends.of(project)?.entryId ?? null);
     },
+    /** How long cleaning takes here, for whoever is asked whether they want it. */
+    noiseRate: () => readNoiseRate(rateFile),
     /** Settles when no cut of the project is being blended. */
     blended: async (project: Folder): Promise<void> => blends.of(project)?.done,
     /** Settles when nothing writes the project any more, and tells whether its sound is clean. */
