@@ -14,7 +14,6 @@ import {
   type PublishStatus,
 } from '@vantora/studio-contracts/publish/publishRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { flagOn } from '@vantora/system/flags/flags.ts';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { askInWindow } from '../shell/askInWindow.ts';
