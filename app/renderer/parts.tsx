@@ -59,6 +59,7 @@ import { followOpenings } from './sharing/opening/openingStore.ts';
 import { catalogStillAddress } from './player/catalogAddress.ts';
 import { followOwnAvatars } from './making/presenters/ownAvatars.ts';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
+import { publishByPath } from './publish/publishStates.ts';
 import { followSync } from './sync/followSync.ts';
 import { syncByPath } from './sync/syncStore.ts';
 import { followGrades, gradeRunsByPath } from './podcast/act/gradeRuns.ts';
@@ -204,6 +205,7 @@ export const appParts: AppParts = {
     listViewByPath,
     listedFocusByPath,
     picksByPath,
+    publishByPath,
     podcastByPath,
     gradeRunsByPath,
     batchByPath,

@@ -9,6 +9,8 @@ import { Inspector } from '../inspector/Inspector.tsx';
 import type { StageOffers } from '../stage/stageOffers.ts';
 import { GuideHand } from '../guide/GuideHand.tsx';
 import { GainDialog } from '../timeline/view/GainDialog.tsx';
+import { PublishButton } from '../publish/panel/PublishButton.tsx';
+import { PublishPanel } from '../publish/panel/PublishPanel.tsx';
 import { RevoiceDialog } from '../making/revoice/RevoiceDialog.tsx';
 import { EpisodeButton } from '../podcast/EpisodeButton.tsx';
 import { EpisodeColumn } from '../podcast/EpisodeColumn.tsx';
@@ -55,6 +57,7 @@ export const projectParts: ProjectParts = {
     script: ScriptButton,
     sync: HeaderSync,
     share: ShareButton,
+    publish: PublishButton,
     export: ExportButton,
   },
   title: { sync: TitleSync },
@@ -63,6 +66,7 @@ export const projectParts: ProjectParts = {
     script: ScriptPanel,
     slides: SlidesPanel,
     inspector: Inspector,
+    publish: PublishPanel,
     episode: EpisodeColumn,
   },
   overlays: {

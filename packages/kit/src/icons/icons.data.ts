@@ -117,6 +117,7 @@ import IconScissors from '@tabler/icons-react/icons/IconScissors';
 import IconScribble from '@tabler/icons-react/icons/IconScribble';
 import IconSearch from '@tabler/icons-react/icons/IconSearch';
 import IconSeparatorVertical from '@tabler/icons-react/icons/IconSeparatorVertical';
+import IconSend from '@tabler/icons-react/icons/IconSend';
 import IconSettings from '@tabler/icons-react/icons/IconSettings';
 import IconShare from '@tabler/icons-react/icons/IconShare';
 import IconSquare from '@tabler/icons-react/icons/IconSquare';
@@ -243,6 +244,7 @@ export const icons = {
   play: IconPlayerPlayFilled,
   plus: IconPlus,
   project: IconVideo,
+  publish: IconSend,
   record: IconPlayerRecordFilled,
   redo: IconArrowForwardUp,
   remix: IconArrowsShuffle,

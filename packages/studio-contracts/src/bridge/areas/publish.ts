@@ -30,7 +30,9 @@ export const publishBridge = {
   'publish:lastForm': call<(project: Folder, platform: PublishPlatform) => PublishForm | null>({ tab: true }),
   'publish:nextSlot': call<(after: string) => OrFailure<{ scheduled_at: string }> | null>({ tab: true }),
   /** Asks the person in a question of the main process before anything leaves. */
-  'publish:publish': call<(project: Folder, form: PublishForm, platform: PublishPlatform) => OrFailure<PublishRun>>(),
+  'publish:publish': call<(project: Folder, form: PublishForm, platform: PublishPlatform) => OrFailure<PublishRun>>({
+    tab: true,
+  }),
   'publish:progress': event<PublishProgress>({ tab: true }),
   'publish:cancel': call<(project: Folder) => void>({ tab: true }),
 
