@@ -60,6 +60,7 @@ import { catalogStillAddress } from './player/catalogAddress.ts';
 import { followOwnAvatars } from './making/presenters/ownAvatars.ts';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
 import { publishByPath } from './publish/publishStates.ts';
+import { useCanPublish } from './publish/useCanPublish.ts';
 import { followSync } from './sync/followSync.ts';
 import { syncByPath } from './sync/syncStore.ts';
 import { followGrades, gradeRunsByPath } from './podcast/act/gradeRuns.ts';
@@ -122,6 +123,13 @@ export const appParts: AppParts = {
       place: 'top',
       useIsThere: () => useFlag('desktop-inspirations'),
       Peek: later(async () => (await import('./home/inspirations/InspirationsPeek.tsx')).InspirationsPeek),
+    },
+    publish: {
+      screen: later(async () => (await import('./home/PublishScreen.tsx')).PublishScreen),
+      label: 'Publish',
+      icon: <Icon name="publish" />,
+      place: 'top',
+      useIsThere: useCanPublish,
     },
     academy: {
       screen: later(async () => (await import('./home/learn/LearnPage.tsx')).LearnPage),

@@ -28,8 +28,8 @@ interface Post {
   published_at?: string;
   error_code?: string;
   progress_pct: number;
-  acknowledged: boolean;
-  form: object;
+  failure_acknowledged_at?: string;
+  form: Record<string, unknown>;
 }
 
 /** A post is out after a few looks at it. `GET /dev/posts` tells all, `POST /dev/posts` changes one, or the channels. */
@@ -40,7 +40,18 @@ export function install({ account, app, reviews }: House): void {
   let quotaFull = false;
 
   const keyOf = (context: Context, platform = context.req.param('platform')!) => `${account(context).id} ${platform}`;
-  const told = ({ account: _account, form: _form, ...post }: Post) => post;
+  const told = (post: Post) => {
+    const { account: key, form: given, ...rest } = post;
+    const url = isOut(post) ? `https://www.${post.platform}.com/watch/${post.job_id}` : undefined;
+    const visibility = String(given.privacy_status ?? given.visibility ?? 'Reel').toLowerCase();
+    return {
+      ...rest,
+      visibility,
+      url,
+      calendar_at: timeOf(post),
+      account_name: channels.get(`${key} ${post.platform}`),
+    };
+  };
   const asked = (context: Context) => {
     const post = posts.find((one) => one.job_id === context.req.param('id') && one.account === account(context).id);
     if (!post) throw refuse(404, 'job_not_found');
@@ -76,10 +87,12 @@ export function install({ account, app, reviews }: House): void {
     context.json({ data: { platforms: { youtube: { title: { max: 100, unit: 'code_points' } } } } }),
   );
   app.get(`${root}/notices`, (context) => {
-    const failed = mine(context).filter(({ acknowledged, status }) => status === 'failed' && !acknowledged);
+    const failed = mine(context).filter(({ failure_acknowledged_at: seen, status }) => status === 'failed' && !seen);
     return context.json({ data: { jobs: failed.map(told) } });
   });
-  app.get(`${root}/stats`, (context) => context.json({ data: { stats: mine(context).filter(isOut).map(statsOf) } }));
+  app.get(`${root}/stats`, (context) =>
+    context.json({ data: { status: 'ok', posts: mine(context).filter(isOut).map(statsOf) } }),
+  );
   app.get(`${root}/analytics/overview`, (context) =>
     context.json({ data: figures(mine(context).filter(isOut), Number(context.req.query('days'))) }),
   );
@@ -100,7 +113,7 @@ export function install({ account, app, reviews }: House): void {
     context.json({ data: figures([asked(context)], Number(context.req.query('days'))) }),
   );
   app.post(`${root}/jobs/:id/acknowledge`, (context) => {
-    asked(context).acknowledged = true;
+    asked(context).failure_acknowledged_at = new Date().toISOString();
     return context.json({ data: {} });
   });
   app.post(`${root}/jobs/:id/cancel`, (context) => {
@@ -176,7 +189,7 @@ export function install({ account, app, reviews }: House): void {
     const post: Post = {
       ...{ account: account(context).id, job_id: randomUUID(), platform: context.req.param('platform') },
       ...{ status: wanted.scheduled_at ? 'scheduled' : 'queued', title: wanted.title, video_id: wanted.video_id },
-      ...{ created_at: new Date().toISOString(), progress_pct: 0, acknowledged: false, form: wanted },
+      ...{ created_at: new Date().toISOString(), progress_pct: 0, form: wanted },
       ...(wanted.scheduled_at && { scheduled_at: wanted.scheduled_at }),
     };
     posts.push(post);
@@ -186,18 +199,37 @@ export function install({ account, app, reviews }: House): void {
 
 const isOut = ({ status }: Post) => status === 'published';
 
+const day = (ago: number) => new Date(Date.now() - ago * 86_400_000).toISOString();
+
 /** The same for a post each time it is asked. */
 function statsOf({ job_id, platform, published_at, title }: Post) {
-  const views = 200 + (Number.parseInt(job_id.slice(0, 4), 16) % 4000);
-  const others = { likes: Math.round(views / 14), comments: Math.round(views / 90), shares: Math.round(views / 120) };
-  return { job_id, platform, title, published_at, views, ...others };
+  const seed = Number.parseInt(job_id.slice(0, 4), 16);
+  const views = 200 + (seed % 18_000);
+  const readings = [0.1, 0.3, 0.55, 0.7, 0.9, 1].map((share, at) => ({
+    at: day(6 - at),
+    views: Math.round(views * share ** (1 + (seed % 3))),
+  }));
+  return {
+    ...{ job_id, platform, title, published_at, status: 'ok', updated_at: day(0.01), readings, view_count: views },
+    ...{ like_count: Math.round(views / 14), comment_count: Math.round(views / 90) },
+    ...{ share_count: Math.round(views / 120), watch_time_minutes: Math.round(views * 0.4) },
+    video_url: `https://www.${platform}.com/watch/${job_id}`,
+  };
 }
 
-function figures(posts: Post[], days: number) {
-  const views = posts.reduce((sum, post) => sum + statsOf(post).views, 0);
-  const daily = Array.from({ length: days || 28 }, (_, day) => ({
-    date: new Date(Date.now() - (days - day - 1) * 86_400_000).toISOString().slice(0, 10),
-    views: Math.round((views / (days || 28)) * (0.6 + 0.8 * Math.abs(Math.sin(day)))),
-  }));
-  return { views, watch_seconds: views * 21, subscribers: Math.round(views / 300), daily };
+function figures(posts: Post[], count: number) {
+  const views = posts.reduce((sum, post) => sum + statsOf(post).view_count, 0);
+  const days = Array.from({ length: count || 28 }, (_, at) => {
+    const today = Math.round((views / (count || 28)) * (0.5 + Math.abs(Math.sin(at / 3)) + (at % 7 === 5 ? 0.6 : 0)));
+    const others = { likes: Math.round(today / 14), comments: Math.round(today / 90), watch_time_minutes: today * 0.4 };
+    return { date: day((count || 28) - at - 1).slice(0, 10), views: today, ...others };
+  });
+  const retention = [0, 0.1, 0.25, 0.5, 0.75, 1].map((at) => ({ at, share: 1 - 0.55 * at ** 0.6 }));
+  const sources = [
+    { source: 'search', views: Math.round(views * 0.5) },
+    { source: 'suggested', views: Math.round(views * 0.3) },
+    { source: 'external', views: Math.round(views * 0.2) },
+  ];
+  const average = { average_view_duration_seconds: 13, average_view_percentage: 65 };
+  return { status: 'ready', days, through: day(1).slice(0, 10), retention, sources, ...average };
 }

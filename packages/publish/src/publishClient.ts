@@ -113,10 +113,10 @@ export function createPublishClient(access: ReadAccess) {
 
       // How they do
       stats: (id: string) => read(wire.stats, ask('GET', `${jobPath(id)}/stats`)),
-      statsList: async () => (await read(wire.statsList, ask('GET', '/stats'))).stats,
+      statsList: () => read(wire.statsList, ask('GET', '/stats')),
       analytics: (id: string, days: number) =>
-        read(wire.figures, ask('GET', `${jobPath(id)}/analytics${query({ days })}`)),
-      overview: (days: number) => read(wire.figures, ask('GET', `/analytics/overview${query({ days })}`)),
+        read(wire.insights, ask('GET', `${jobPath(id)}/analytics${query({ days })}`)),
+      overview: (days: number) => read(wire.overview, ask('GET', `/analytics/overview${query({ days })}`)),
     };
   };
 }

@@ -23,7 +23,8 @@ export const job = z
   .object({
     ...{ job_id: z.string().min(1), status: z.string(), platform, title: text, video_id: text, created_at: text },
     ...{ progress_pct: number, error_code: text, scheduled_at: text, published_at: text, url: address },
-    ...{ thumbnail_url: address, acknowledged: yes },
+    ...{ thumbnail_url: address, calendar_at: text, account_name: text },
+    ...{ visibility: text, account_status: text, failure_acknowledged_at: text },
     options: z.object({ not_launched: yes }).transform(told).optional().catch(undefined),
   })
   .transform(told);
@@ -56,16 +57,54 @@ export const specs = z.object({
   platforms: z.object({ youtube: limits, instagram: limits, linkedin: limits }).catch({}),
 });
 
+const counts = {
+  ...{ view_count: number, like_count: number, comment_count: number, share_count: number },
+  ...{ watch_time_minutes: number, updated_at: text },
+};
 export const stats = z
   .object({
-    ...{ job_id: z.string().min(1), views: number, likes: number, comments: number, shares: number },
-    ...{ title: text, platform, published_at: text, thumbnail_url: address },
+    ...{ status: z.string(), refresh: text, avg_watch_time_ms: number },
+    ...{ watch_time_status: text, watch_time_through: text, ...counts },
   })
   .transform(told);
-export const statsList = z.object({
-  stats: z
-    .array(z.unknown())
-    .catch([])
-    .transform((all) => all.flatMap((one) => stats.safeParse(one).data ?? [])),
-});
-export const figures = z.record(z.string(), z.unknown());
+
+const readings = z
+  .array(z.object({ at: z.string(), views: z.number() }))
+  .optional()
+  .catch(undefined);
+const counted = z
+  .object({
+    ...{ job_id: z.string().min(1), title: z.string().catch(''), status: z.string(), platform, ...counts },
+    ...{ published_at: text, privacy: text, video_url: address, thumbnail_url: address, readings },
+  })
+  .transform(told);
+export const statsList = z
+  .object({
+    status: z.string().catch('ok'),
+    posts: z
+      .array(z.unknown())
+      .catch([])
+      .transform((all) => all.flatMap((one) => counted.safeParse(one).data ?? [])),
+    truncated: yes,
+  })
+  .transform(told);
+
+const day = z
+  .object({ date: z.string(), views: number, likes: number, comments: number, watch_time_minutes: number })
+  .transform(told);
+const days = z.array(day).catch([]);
+export const overview = z.object({ status: z.string().catch('ready'), days });
+export const insights = z
+  .object({
+    ...{ status: z.string(), days, through: text },
+    retention: z
+      .array(z.object({ at: z.number(), share: z.number() }))
+      .optional()
+      .catch(undefined),
+    sources: z
+      .array(z.object({ source: z.string(), views: z.number() }))
+      .optional()
+      .catch(undefined),
+    ...{ average_view_duration_seconds: number, average_view_percentage: number },
+  })
+  .transform(told);

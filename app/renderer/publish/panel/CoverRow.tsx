@@ -26,10 +26,9 @@ export function CoverRow({ onChange, project, seconds, value }: CoverProps) {
   const shown = useDeferredValue(choosing ?? 0);
   return (
     <div className="flex items-center gap-2.5">
-      <PictureTile
-        src={value === undefined ? undefined : stillAt(project, value, 120)}
-        className="aspect-video w-[60px] flex-none"
-      />
+      {value !== undefined && (
+        <PictureTile src={stillAt(project, value, 120)} className="aspect-video w-[60px] flex-none" />
+      )}
       <span className="min-w-0 flex-1">
         <span className="block">Cover</span>
         <span className="block truncate text-ink-2">

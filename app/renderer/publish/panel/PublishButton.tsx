@@ -1,11 +1,10 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import { useAccount } from '../../account/accountStore.ts';
-import { useFlag } from '../../frame/flags.ts';
 import { useColumnButton } from '../../studio/layout/sideColumn.ts';
 import { publishView, type PublishView } from '../publishState.ts';
 import { usePublish } from '../publishStates.ts';
+import { useCanPublish } from '../useCanPublish.ts';
 import { readStatus } from '../publishStore.ts';
 
 /** What the button says instead of its name while something goes on, or asks for the person. */
@@ -23,11 +22,10 @@ const asksForPerson = new Set<PublishView>([
 
 /** Brings the finished film to the person's channels. Without the services for it, nothing shows. */
 export function PublishButton({ project, headless }: { project: RecentProject; headless: boolean }) {
-  const hasServices = useAccount(({ account }) => account !== null);
-  const isOn = useFlag('desktop-youtube-publish');
+  const canPublish = useCanPublish();
   const { blocked, isOpen, toggle } = useColumnButton('publish');
   const state = usePublish((all) => all[project.path]);
-  if (!isOpen && (!hasServices || !isOn)) return null;
+  if (!isOpen && !canPublish) return null;
   const view = state && publishView(state);
   const face = (view && faces[view]) ?? 'Publish';
   const needsPerson = view !== undefined && asksForPerson.has(view);

@@ -35,10 +35,17 @@ export interface PublishJob {
   error_code?: string;
   scheduled_at?: string;
   published_at?: string;
+  /** The day that it stands on. */
+  calendar_at?: string;
+  account_name?: string;
+  /** "Public", "unlisted" and the like, as the platform names it. */
+  visibility?: string;
+  /** Whether its account can still be posted to. */
+  account_status?: string;
+  failure_acknowledged_at?: string;
   /** The post itself. */
   url?: string;
   thumbnail_url?: string;
-  acknowledged?: boolean;
   options?: { not_launched?: boolean; [detail: string]: unknown };
   /** The project it was made of, where that is on this computer. */
   projectPath?: Folder;
@@ -85,16 +92,4 @@ export interface PublishProgress extends PublishRun, Partial<Omit<PublishFailure
   /** Bytes. */
   sent?: number;
   total?: number;
-}
-
-export interface PostStats {
-  job_id: string;
-  views?: number;
-  likes?: number;
-  comments?: number;
-  shares?: number;
-  title?: string;
-  platform?: PublishPlatform;
-  published_at?: string;
-  thumbnail_url?: string;
 }

@@ -1,6 +1,6 @@
+import type { CountedPosts, Overview, PostStats, VideoInsights } from '../../publish/insights.ts';
 import type { PublishForm } from '../../publish/publishFields.ts';
 import type {
-  PostStats,
   PublishFailure,
   PublishJob,
   PublishPlatform,
@@ -47,7 +47,7 @@ export const publishBridge = {
 
   // How posts do
   'publish:stats': call<(jobId: string) => OrFailure<PostStats>>({ tab: true }),
-  'publish:statsList': call<() => OrFailure<PostStats[]>>({ tab: true }),
-  'publish:analytics': call<(jobId: string, days: number) => OrFailure<Record<string, unknown>>>({ tab: true }),
-  'publish:overview': call<(days: number) => OrFailure<Record<string, unknown>>>({ tab: true }),
+  'publish:statsList': call<() => OrFailure<CountedPosts>>({ tab: true }),
+  'publish:analytics': call<(jobId: string, days: number) => OrFailure<VideoInsights>>({ tab: true }),
+  'publish:overview': call<(days: number) => OrFailure<Overview>>({ tab: true }),
 };
