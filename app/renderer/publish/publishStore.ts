@@ -30,7 +30,7 @@ let stopListening: (() => void) | undefined;
 
 export const publishState = (key: Folder): PublishState => usePublish.getState()[key] ?? freshState();
 
-export function change(key: Folder, next: (state: PublishState) => PublishState): void {
+function change(key: Folder, next: (state: PublishState) => PublishState): void {
   usePublish.setState((all) => ({ ...all, [key]: next(all[key] ?? freshState()) }));
 }
 const patch = (key: Folder, fields: Partial<PublishState>) => change(key, (state) => ({ ...state, ...fields }));
@@ -179,7 +179,7 @@ export async function disconnect(key: Folder, platform: PublishPlatform = 'youtu
   return title;
 }
 
-export const withChapters = (description: string, lines: readonly string[] = []): string =>
+const withChapters = (description: string, lines: readonly string[] = []): string =>
   lines.length > 0 ? [description.trim(), lines.join('\n')].filter(Boolean).join('\n\n') : description;
 
 type Details = { title: string; description: string; tags: string[] };

@@ -1,5 +1,5 @@
 /** What was not counted. */
-export const NO_VALUE = '–';
+const NO_VALUE = '–';
 
 export const numberText = (value: number | undefined): string =>
   value === undefined ? NO_VALUE : value.toLocaleString();

@@ -12,7 +12,12 @@ export function DraftButton({ path }: { path: string }) {
   const [at, setAt] = useState<'idle' | 'drafting' | 'failed' | 'hidden'>('idle');
   const [problem, setProblem] = useState('');
   const attempt = useRef(0);
-  useEffect(() => () => void attempt.current++, []);
+  useEffect(
+    () => () => {
+      attempt.current++;
+    },
+    [],
+  );
 
   async function draft() {
     const mine = ++attempt.current;
