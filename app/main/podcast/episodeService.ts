@@ -141,7 +141,7 @@ export const episodesOf = oncePerApp((host: Host) => {
         [records.plan]: recordText(cut.plan),
         [records.episode]: recordText({ ...cut.rows, film: filmPrint(page) }),
       });
-      cutWorkOf(host).blend(project, entryId, step);
+      await cutWorkOf(host).follow(project, entryId, { step, clean: settings.noise === 'clean' });
       const { note } = cut.plan;
       return {
         ok: true,
