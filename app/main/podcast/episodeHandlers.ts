@@ -1,5 +1,6 @@
 import { planTalk } from '@vantora/podcast/episode/makeEpisode.ts';
 import { readEpisode } from '@vantora/podcast/episode/readEpisode.ts';
+import { readShowNotes } from '@vantora/podcast/notes/showNotes.ts';
 import { readLastSettings, saveLastSettings } from '@vantora/podcast/plan/lastSettings.ts';
 import { fillerSettingOf } from '@vantora/podcast/plan/planCuts.ts';
 import { summarizeCutPlan } from '@vantora/podcast/plan/planSummary.ts';
@@ -38,8 +39,8 @@ export function buildEpisodeHandlers(host: Host): Episode {
   const { check } = projectsOf(host).open;
 
   podcast.addFields(async (project) => {
-    const episode = await readEpisode(project);
-    return episode ? { episode } : {};
+    const [episode, notes] = await Promise.all([readEpisode(project), readShowNotes(project)]);
+    return { ...(episode && { episode }), ...(notes && { notes }) };
   });
 
   return {

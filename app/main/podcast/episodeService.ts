@@ -75,7 +75,10 @@ export const episodesOf = oncePerApp((host: Host) => {
       const said = await captions.saidIn(project, src);
       if (!said) continue;
       const texts = { html: page, files: { ...others, ...(!isNew && before), ...withoutGone(files) } };
-      const looks = captionLooks(labels, seats.toSorted((a, b) => a - b));
+      const looks = captionLooks(
+        labels,
+        seats.toSorted((a, b) => a - b),
+      );
       const dressed = await captionBySeat(texts, { ...said, src }, looks, captions.styles.style);
       page = dressed.html;
       Object.assign(files, dressed.files);

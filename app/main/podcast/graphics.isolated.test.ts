@@ -1,6 +1,7 @@
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { records } from '@vantora/podcast/projectPaths.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
+import type { ShowNotes } from '@vantora/studio-contracts/podcast/episode.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { GraphicsBuilt, GraphicsView } from '@vantora/studio-contracts/podcast/graphics.ts';
 import { existsSync } from 'node:fs';
@@ -13,7 +14,7 @@ import { type AppInHome, startInHome } from '../projects/app.testkit.ts';
 import { studioOf } from '../studio/studioService.ts';
 
 const photos = join(dirname(createRequire(import.meta.url).resolve('@vladmandic/face-api/package.json')), 'demo');
-const seconds = 16;
+const seconds = 32;
 const said = 'My name is Ada Berg and we carry forty two boats. Nobody had seen that coming at all.'.split(' ');
 const words = said.map((text, at) => ({ text, id: `w${at}`, start: at * 0.8, end: at * 0.8 + 0.6, seat: 0 }));
 
@@ -42,12 +43,20 @@ beforeAll(async () => {
     ...['-vf', picture, '-c:v', 'libx264', '-preset', 'ultrafast', join(film, 'podcast/proxies/a.mp4')],
   ]);
   const row = { kind: 'video', src: 'podcast/proxies/a.mp4', start: 0, duration: seconds, mediaStart: 0, track: 0 };
-  const keep = [{ start: 0, end: seconds }];
+  // Two seconds of silence are gone.
+  const keep = [
+    { start: 0, end: 8.7 },
+    { start: 10.7, end: seconds + 2 },
+  ];
+  const cuts = [{ start: 8.7, end: 10.7, why: 'pause' }];
+  const settings = { style: 'calm', silence: 'tight', fillers: 'cut', noise: 'keep', production: 'cut' };
+  const shots = [{ start: 0, end: seconds, camera: 'A', seat: 0, zoom: 1, cause: 'one shot' }];
   const session = { duration: seconds, clips: [], audio: [], flags: [] };
   const labels = { wide: null, seats: [0], labels: [], people: ['Ada Berg'] };
   const write = (path: string, content: object) =>
     writeFile(join(film, path), JSON.stringify({ schema: 1, ...content }));
   await write(records.episode, { rows: [row], words, duration: seconds, keep, shift: 0 });
+  await write(records.plan, { ...settings, recording: seconds + 2, keep, cuts, mutes: [], shots });
   await write(records.cameras, { folder: film, analysis: { cameras: [], session, takes: [], mics: [] }, labels });
   await writeFile(join(film, 'index.html'), page);
 });
@@ -80,6 +89,19 @@ test('an agent proposes graphics: a name that nobody has is refused, a right one
   expect([await seenAt(2, '#g-ada'), await seenAt(9, '#g-ada')]).toEqual([true, false]);
   expect(await readFile(join(film, 'boards/storyboard.html'), 'utf8')).toContain('<img src="stills/graphics-');
   expect(await use('podcast.readGraphics', {})).toContain('frame');
+});
+
+test('an agent reads what is said, why there is a cut, and keeps notes and chapters', async () => {
+  expect(await use('podcast.readEpisodeTranscript', {})).toContain('My name is Ada Berg');
+  expect(await use('podcast.explainCut', { time: 9 })).toContain('None longer than 0.7 s.');
+  expect(await use('podcast.explainCut', { time: 3 })).toContain('plays straight through');
+  const chapters = [0, 10, 20].map((time) => ({ time, title: `Part ${time}` }));
+  const quotes = [{ text: 'Nobody had seen that coming' }];
+  const notes = { title: 'Boats', summary: 'Ada and her boats.', chapters, quotes };
+  expect(await use('podcast.saveShowNotes', notes)).toContain('show-notes.json');
+  const status = await app.call<{ notes: ShowNotes }>('podcast.status', film);
+  expect(status.notes).toMatchObject({ title: 'Boats', stale: false, quotes: [{ speaker: 'Ada Berg', time: 9 }] });
+  expect(await use('chapters.save', { chapters })).toContain('chapters.json');
 });
 
 test('one graphic that cannot be built keeps none of the others back, and all is one step', async () => {

@@ -1,12 +1,16 @@
 import type { podcastGraphicsBridge } from '@vantora/studio-contracts/bridge/areas/podcast/graphics.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { episodesOf } from './episodeService.ts';
 import { answered } from './answered.ts';
+import { readGraphics } from '@vantora/podcast/graphics/graphicsRecord.ts';
+import { cutFrom } from '@vantora/podcast/graphics/readCut.ts';
 import type { Graphics } from '@vantora/podcast/graphics/graphicsWork.ts';
 import { podcastOf } from './podcastService.ts';
 
@@ -17,6 +21,14 @@ export function buildGraphicsHandlers(host: Host): Handlers<typeof podcastGraphi
   /** Its code is read with the first call. */
   const graphics = async () => (await import('./graphicsService.ts')).graphicsOf(host);
   const { check } = projectsOf(host).open;
+
+  // A new cut keeps its graphics, each at its words.
+  episodesOf(host).follow(async (project, cut) => {
+    if (!(await readGraphics(project))) return;
+    const { over } = await graphics();
+    const { files, html } = await over(project, cut.files[FILM_PAGE] ?? cut.html, cutFrom(cut.rows, cut.plan));
+    Object.assign(cut.files, files, { [FILM_PAGE]: html });
+  });
 
   const changing = <Result extends object>(
     what: string,

@@ -6,7 +6,7 @@ import { familyKey } from '@vantora/core/fonts/families.ts';
 import { createGraphics } from '@vantora/podcast/graphics/graphicsWork.ts';
 import type { GraphicItem } from '@vantora/podcast/graphics/graphicsParts.ts';
 import { vettedItems } from '@vantora/podcast/graphics/vettedItems.data.ts';
-import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
+import { namesOf } from '@vantora/podcast/people/namesOf.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import type { Folder, Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import { createRecentlyUsed } from '@vantora/studio-server/media/recentlyUsed.ts';
@@ -86,11 +86,7 @@ export const graphicsOf = oncePerApp((host: Host) => {
           return look;
         },
       },
-      async peopleOf(project) {
-        const cameras = await readCameraRecord(project);
-        const { people = [], voices } = cameras?.labels ?? {};
-        return cameras && [...people, ...(voices?.offCamera ?? [])].filter((name) => name.trim());
-      },
+      peopleOf: async (project) => (await namesOf(project))?.filter(Boolean),
       async kitOf(project) {
         const brands = brandsOf(host);
         const kit = joints.ask('account') && (await brands.kitFor(project));

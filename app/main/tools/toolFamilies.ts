@@ -1,6 +1,7 @@
 import type { ToolFamily } from '@vantora/tools/tool.ts';
 import { buildBrandTools } from '@vantora/tools/families/brandTools.ts';
 import { buildBrandKitTools } from '@vantora/tools/families/brandKitTools.ts';
+import { buildChapterTools } from '@vantora/tools/families/chapterTools.ts';
 import { buildCheckTools } from '@vantora/tools/families/checkTools.ts';
 import { buildFindTools } from '@vantora/tools/families/findTools.ts';
 import { buildFootageTools } from '@vantora/tools/families/footageTools.ts';
@@ -52,5 +53,6 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildVoiceoverTools(parts),
   buildAvatarTools(parts),
   buildRevoiceTools(parts),
+  buildChapterTools(parts.podcast),
   ...buildPodcastFamilies(parts.podcast),
 ];

@@ -63,6 +63,8 @@ export const records = {
   blend: `${workFolder}/blend.json`,
   noise: `${workFolder}/noise.json`,
   notes: 'analysis/show-notes.json',
+  /** For the description of the finished video; any film can have them. */
+  chapters: 'analysis/chapters.json',
   clips: 'analysis/clips.json',
   pieces: 'analysis/pieces.json',
   grades: 'analysis/grades.json',

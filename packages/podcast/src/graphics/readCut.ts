@@ -1,5 +1,5 @@
 import type { EpisodeSpan } from '@vantora/studio-contracts/podcast/clocks.ts';
-import type { EpisodeRow } from '@vantora/studio-contracts/podcast/episode.ts';
+import type { EpisodePlan, EpisodeRow, EpisodeRows } from '@vantora/studio-contracts/podcast/episode.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { readPlan, readRows } from '../episode/readEpisode.ts';
 import { type CutWord, cutWords } from './cutWords.ts';
@@ -18,13 +18,16 @@ export const noCut = 'There is no cut with words yet: make the episode first, th
 /** Nothing while no cut has words that graphics could be tied to. */
 export async function readCut(project: Folder): Promise<Cut | undefined> {
   const [episode, plan] = await Promise.all([readRows(project), readPlan(project)]);
-  if (!episode?.words.length) return undefined;
-  const { duration, rows, words } = episode;
-  return {
-    ...{ duration, rows, words: cutWords(words), seats: words.map(({ seat }) => seat) },
-    shots: plan?.shots ?? shotsOf(rows),
-  };
+  return episode?.words.length ? cutFrom(episode, plan) : undefined;
 }
+
+export const cutFrom = (
+  { duration, rows, words }: Pick<EpisodeRows, 'duration' | 'rows' | 'words'>,
+  plan: Pick<EpisodePlan, 'shots'> | undefined,
+): Cut => ({
+  ...{ duration, rows, words: cutWords(words), seats: words.map(({ seat }) => seat) },
+  shots: plan?.shots ?? shotsOf(rows),
+});
 
 /** What one camera shows without a break, for a cut whose plan knows no shots. */
 function shotsOf(rows: readonly EpisodeRow[]): EpisodeSpan[] {
