@@ -62,3 +62,20 @@ test('a camera is moved by ten seconds at most, and presses that follow each oth
   const steps = await app.call<{ label: string }[]>('agent.historySteps', project);
   expect(steps.map(({ label }) => label)).toEqual(['Line up the cameras', 'Nudge CAM A']);
 });
+
+test('the cameras can be looked at; without words there is nothing to propose', async () => {
+  type Stills = { camera: string; still: string; discs?: { seat: number; x: number }[] }[];
+  const stills = await app.call<Stills>('podcast.stills', project);
+  expect(stills.map(({ camera }) => camera)).toEqual(['CAM A', 'CAM B', 'WIDE']);
+  expect(stills[2]!.discs!.map(({ seat, x }) => [seat, Math.round(x * 4) / 4])).toEqual([
+    [0, 0.25],
+    [1, 0.75],
+  ]);
+  expect(await app.call('podcast.micSample', project, 5)).toBeNull();
+  expect(await app.call('podcast.facts', project)).toMatchObject({ signals: {}, captions: null });
+  expect(await app.call('podcast.folderFacts', session)).toMatchObject({
+    ...{ minutes: 1, recorderFiles: 3 },
+    perCamera: [{ name: 'CAM A', files: 1 }, { name: 'CAM B' }, { name: 'WIDE' }],
+  });
+  expect(await app.call('podcast.folderFacts', join(session, 'RECORDER'))).toBeNull();
+});

@@ -1,3 +1,4 @@
+import { folderFacts } from '@vantora/podcast/session/folderFacts.ts';
 import type { podcastSessionBridge } from '@vantora/studio-contracts/bridge/areas/podcast/session.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -5,13 +6,22 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { Host } from '../host.ts';
 import { checkHandedPaths } from '../media/checkHandedPaths.ts';
 import { projectsOf } from '../projects/projectService.ts';
+import { sessionFactsOf } from './factsService.ts';
 import { podcastOf } from './podcastService.ts';
 import { intakeOf } from './sessionIntake.ts';
 import { sessionsOf } from './sessionService.ts';
 
 type Session = Pick<
   Handlers<typeof podcastSessionBridge>,
-  'podcast:cancel' | 'podcast:micSample' | 'podcast:nudge' | 'podcast:start' | 'podcast:status' | 'podcast:warmMics'
+  | 'podcast:cancel'
+  | 'podcast:facts'
+  | 'podcast:folderFacts'
+  | 'podcast:micSample'
+  | 'podcast:nudge'
+  | 'podcast:start'
+  | 'podcast:status'
+  | 'podcast:stills'
+  | 'podcast:warmMics'
 >;
 
 const mostNudged = 10_000;
@@ -22,6 +32,7 @@ export function buildSessionHandlers(host: Host): Session {
   const podcast = podcastOf(host);
   const intake = intakeOf(host);
   const sessions = sessionsOf(host);
+  const facts = sessionFactsOf(host);
   const projects = projectsOf(host);
   const { check } = projects.open;
 
@@ -37,6 +48,12 @@ export function buildSessionHandlers(host: Host): Session {
       const project = await check(path);
       return intake.start(project, await checkFolder(project, folder, event), options);
     },
+    async 'podcast:folderFacts'(event, folder) {
+      const [handed] = await checkHandedPaths(projects, [folder], event, 'project');
+      return folderFacts(handed!);
+    },
+    'podcast:facts': async (_event, project, hear) => facts.facts(await check(project), hear === true),
+    'podcast:stills': async (_event, project) => facts.stills(await check(project)),
     'podcast:cancel': async (_event, project) => podcast.cancel(await check(project)),
     async 'podcast:status'(_event, path) {
       const project = await check(path).catch(() => undefined);

@@ -1,10 +1,11 @@
+import type { SpeakerTurn } from '@vantora/podcast/people/seatsOfTurns.ts';
 import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
 import { createSessionLedger } from '@vantora/podcast/session/sessionLedger.ts';
 import { micLevels } from '@vantora/podcast/sound/micLevels.ts';
 import { type MicSet, micSets } from '@vantora/podcast/sound/micSets.ts';
 import { hopSeconds } from '@vantora/podcast/sound/soloPassage.ts';
 import { soundSample } from '@vantora/podcast/sound/soundSample.ts';
-import { type SpeakerTurn, turnsOf } from '@vantora/podcast/sound/speakerTurns.ts';
+import { turnsOf } from '@vantora/podcast/sound/speakerTurns.ts';
 import type { CameraRecord, Seat, SessionPath } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';

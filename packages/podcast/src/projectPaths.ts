@@ -49,6 +49,7 @@ export const records = {
   workflow: `${workFolder}/workflow.json`,
   cameras: 'analysis/cameras.json',
   levels: `${workFolder}/levels.json`,
+  laughs: `${workFolder}/laughs.json`,
   faces: `${workFolder}/faces.json`,
   voices: `${workFolder}/voices.json`,
   words: 'analysis/words.json',

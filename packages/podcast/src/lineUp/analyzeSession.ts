@@ -50,7 +50,8 @@ const shortestClip: RecordingSeconds = 0.05;
 /** Finds cameras and recorder in a folder, and lines them up by what they have heard. */
 export async function analyzeSession({ folder, only }: AnalysisJob, options: Options): Promise<SessionAnalysis> {
   const { onProgress, signal } = options;
-  const layout = classifySession(await listRecordings(folder, only));
+  const found = classifySession(await listRecordings(folder, only));
+  const layout = { ...found, recorder: withNamedMics(found.recorder) };
   if (!layout.cameras.length)
     throw new Refusal('There is no video in this folder. Choose the folder that holds the files of your cameras.');
   const flags: SessionAnalysis['session']['flags'] = layout.ambiguous.length
@@ -120,6 +121,20 @@ export async function analyzeSession({ folder, only }: AnalysisJob, options: Opt
     mics: layout.recorder.map(({ tracks }) => tracks).filter(({ length }) => length > 0),
     reference: sources[0]!.rel,
   };
+}
+
+/** "Show_Anna.wav" and "Show_Ben.wav" are the microphones of one recording; "Show_01.wav" is a recording of its own. */
+function withNamedMics(recorder: SessionLayout['recorder']): SessionLayout['recorder'] {
+  const showOf = ({ mix, stem, tracks }: SessionLayout['recorder'][number]) =>
+    mix !== null && tracks.length === 0 ? /^(.+)_(?!\d+$)[^_]+$/.exec(stem)?.[1] : undefined;
+  const shows = recorder.map(showOf);
+  return recorder.flatMap((recording, at) => {
+    const show = shows[at];
+    const own = recorder.filter((_, index) => show !== undefined && shows[index] === show);
+    if (own.length < 2) return [recording];
+    if (own[0] !== recording) return [];
+    return [{ stem: show!, part: 0, mix: null, tracks: own.map(({ mix }) => mix!) }];
+  });
 }
 
 async function readCameras(

@@ -1,4 +1,4 @@
-import type { CameraRecord, PlacedClip } from '@vantora/studio-contracts/podcast/recordingSession.ts';
+import type { CameraRecord } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import { records } from '../projectPaths.ts';
@@ -78,7 +78,3 @@ const parseCameras = (text: string): CameraRecord | undefined => parseRecord(tex
 /** Nothing before a recording is lined up. Whoever changes it takes a copy. */
 export const readCameraRecord = (project: Folder): Promise<CameraRecord | undefined> =>
   readOnce(project, records.cameras, parseCameras);
-
-/** Where the cameras' files lie in the recording, with what a person has moved them by. */
-export const placedClips = ({ analysis, nudges = {} }: CameraRecord): PlacedClip[] =>
-  analysis.session.clips.map((clip) => ({ ...clip, start: clip.start + (nudges[clip.camera] ?? 0) / 1000 }));

@@ -1,7 +1,7 @@
 import type { SeatLabels } from '@vantora/footage/faces/cameraSeats.ts';
 import type { CameraLabels, Seat } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import type { CameraSound } from '../sound/cameraSound.ts';
-import type { SpeakerTurn } from '../sound/speakerTurns.ts';
+import type { SpeakerTurn } from '../people/seatsOfTurns.ts';
 
 /** Decibels by which a camera must hear one person better than the talk as a whole. */
 const leastRise = 0.7;

@@ -6,11 +6,12 @@ import { join } from 'node:path';
 import { byName, kindOfRecording } from './sessionLayout.ts';
 
 /** The recordings of a session's folder, by name. `only`: those of its files that are named here. */
-export async function listRecordings(root: Folder, only?: unknown): Promise<SessionPath[]> {
+export async function listRecordings(root: Folder, only?: unknown, signal?: AbortSignal): Promise<SessionPath[]> {
   if (only !== undefined) return listNamed(root, Array.isArray(only) ? only : []);
   const found: SessionPath[] = [];
   /** `above`: the true folders on the way here, which a link may lead back to. */
   const walk = async (folder: SessionPath, above: readonly string[]): Promise<void> => {
+    signal?.throwIfAborted();
     const here = await realpath(join(root, folder));
     if (above.includes(here)) return;
     for (const name of await readdir(here)) {

@@ -10,8 +10,10 @@ export interface MicSet {
 }
 
 /** "Show_Tr1-2" is the same microphone as "Show_Tr1", in the recording's next part. */
-const micOf = (rel: SessionPath) =>
-  (/_([^_]+)$/.exec(stemOf(rel))?.[1] ?? stemOf(rel)).replace(/-\d+$/, '').toLowerCase();
+function micOf(rel: SessionPath): string {
+  const name = stemOf(rel);
+  return (/_([^_]+)$/.exec(name)?.[1] ?? name).replace(/-\d+$/, '');
+}
 
 export function micSets({ mics, session, takes }: SessionAnalysis): MicSet[] {
   const sets = mics.filter(({ length }) => length > 1);

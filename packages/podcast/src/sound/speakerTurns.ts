@@ -1,6 +1,7 @@
-import type { RecordingSeconds, RecordingSpan } from '@vantora/studio-contracts/podcast/clocks.ts';
+import type { RecordingSeconds } from '@vantora/studio-contracts/podcast/clocks.ts';
 import type { Seat } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import type { SpeakerTurn } from '../people/seatsOfTurns.ts';
 
 /** One microphone on the recording's clock. */
 export interface SpeakerTrack {
@@ -11,11 +12,6 @@ export interface SpeakerTrack {
   levels: readonly number[];
 }
 
-/** Somebody speaks, and clearly the loudest. */
-export interface SpeakerTurn extends RecordingSpan {
-  seat: Seat;
-}
-
 /** Decibels over a microphone's own quiet. */
 const rise = 10;
 /** Decibels over the next one: the others hear them too. */
@@ -23,7 +19,7 @@ const lead = 3;
 const bridged: Seconds = 0.5;
 const shortest: Seconds = 0.6;
 
-/** Who speaks when, by the microphones of one recording. */
+/** Who speaks when, by the microphones of one recording: whoever is clearly the loudest. */
 export function turnsOf(tracks: readonly SpeakerTrack[]): SpeakerTurn[] {
   const [first] = tracks;
   if (!first) return [];
