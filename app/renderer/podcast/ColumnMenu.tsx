@@ -23,6 +23,7 @@ export function ColumnMenu({ project, status, step }: ColumnMenuProps) {
   const film = useFilm();
   const scene = useFilmState((state) => state.scene);
   const undoing = usePodcast(project, (page) => page.undoing);
+  const lastStep = usePodcast(project, ({ result }) => (result?.ok && 'entryId' in result ? result.entryId : undefined));
   if (status.state !== 'done') return null;
   const { episode, folder, lanes, rows, voices, workflow } = status;
   const isFootage = workflow === 'edit-footage';
@@ -30,6 +31,7 @@ export function ColumnMenu({ project, status, step }: ColumnMenuProps) {
     track(`podcast_ui:back_${back ?? 'cut'}`);
     changePodcast(project, { back });
   };
+  const madeBy = episode && (episode.undo ?? lastStep);
   const isInLanes = lanes !== undefined && scene?.path === lanes;
   return (
     <DropdownMenu
@@ -66,11 +68,11 @@ export function ColumnMenu({ project, status, step }: ColumnMenuProps) {
         </MenuItem>
       )}
       <MenuSeparator />
-      {episode?.undo && (
+      {madeBy !== undefined && (
         <MenuItem
           icon={<Icon name="undo" />}
           disabled={undoing}
-          onClick={() => void undoEpisode(project, episode.undo!)}
+          onClick={() => void undoEpisode(project, madeBy)}
         >
           {isFootage ? 'Undo the cut' : 'Undo the episode'}
         </MenuItem>

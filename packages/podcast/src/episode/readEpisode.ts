@@ -13,8 +13,8 @@ import { readOnce } from '../readOnce.ts';
 import { parseRecord } from '../readRecord.ts';
 import { episodePlan, episodeRows } from './episodeShapes.ts';
 
-/** Tells whether somebody has changed the episode's page since it was written. */
-export const filmPrint = (html: string): string => contentHash(html);
+/** Tells whether somebody has changed the episode's page since it was written. A film that is opened gets ids where it has none. */
+export const filmPrint = (html: string): string => contentHash(html.replaceAll(/ data-vna-id="[^"]*"/g, ''));
 
 const parseRows = (text: string) => parseRecord(text, episodeRows);
 const parsePlan = (text: string) => parseRecord(text, episodePlan);
