@@ -61,6 +61,8 @@ import { followOwnAvatars } from './making/presenters/ownAvatars.ts';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
 import { publishByPath } from './publish/publishStates.ts';
 import { useCanPublish } from './publish/useCanPublish.ts';
+import { StreamClipsButton } from './streams/StreamClipsButton.tsx';
+import { followStreams } from './streams/streamStore.ts';
 import { followSync } from './sync/followSync.ts';
 import { syncByPath } from './sync/syncStore.ts';
 import { followGrades, gradeRunsByPath } from './podcast/act/gradeRuns.ts';
@@ -140,7 +142,7 @@ export const appParts: AppParts = {
       note: LearnProgress,
     },
   },
-  topBar: { products: ProductTabs, connect: ConnectButton, community: HomeCommunity },
+  topBar: { products: ProductTabs, streams: StreamClipsButton, connect: ConnectButton, community: HomeCommunity },
   homeFeed,
   settings: later(async () => (await import('./settings/SettingsScreen.tsx')).SettingsScreen),
   overlays: {
@@ -182,6 +184,7 @@ export const appParts: AppParts = {
     followProjectRuns,
     followExports,
     followSync,
+    followStreams,
     followCloud,
     followOpenings,
     followKits,

@@ -1,24 +1,19 @@
-import { isRecorded, listPaths } from '@vantora/studio-server/files/projectFiles.ts';
+import { isRecorded } from '@vantora/studio-server/files/projectFiles.ts';
+import { walkProject } from '@vantora/studio-server/files/walkProject.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { lstat } from 'node:fs/promises';
-import { join } from 'node:path';
 
 /** Words beside a recording are the app's own record of it. */
 const isWords = (path: string) => path.endsWith('.transcript.json');
 
-/** All that the clip is made of. Its export, its picture and the app's records change nothing in it. */
+/**
+ * All that the clip is made of. Its export, its picture and the app's records change nothing in it, and neither do the ids
+ * that the app writes into pages.
+ */
 async function signatureOf(project: Folder): Promise<string | null> {
-  try {
-    const paths = (await listPaths(project, isRecorded)).filter((path) => !isWords(path));
-    const lines = paths.map(async (path) => {
-      const { ino, mtimeNs, size } = await lstat(join(project, path), { bigint: true });
-      return [path, ino, size, mtimeNs].join('\n');
-    });
-    return (await Promise.all(lines)).join('\n\n');
-  } catch {
-    return null;
-  }
+  const files = await walkProject(project).catch(() => new Map<string, string>());
+  const lines = [...files].filter(([path]) => isRecorded(path) && !isWords(path)).map((line) => line.join('\n'));
+  return lines.length > 0 ? lines.toSorted().join('\n\n') : null;
 }
 
 /** Knows the clips that the app has made, as long as nobody else has changed them. */

@@ -74,21 +74,22 @@ test('a clip that gets its words again has them once, and none of them end its m
   expect(once.pages[0]!.text).toMatch(/"stream-punchline-3".*data-start="6" data-duration="2"/);
   const again = layOverlay(once.pages[0]!.text, { ...request, punchline: null });
   expect(again.pages[0]!.text.match(/ id="stream-/g)).toHaveLength(1);
-  expect(again.pages[1]!.text).toContain('A &lt;/DIV&gt;');
+  expect(again.pages[1]!.text).toContain('&lt;/DIV&gt;');
 });
 
 test('the app answers for a clip as long as nobody else has touched it', async () => {
   const project = join(folder, 'clip');
   const page = join(project, 'index.html');
   await mkdir(join(project, 'renders'), { recursive: true });
-  await writeFile(page, 'a');
+  await writeFile(page, '<p>a</p>');
   const guard = createClipGuard();
   expect(await guard.refusal(project)).toBe('clip_changed');
   await guard.markMade(project);
   await writeFile(join(project, 'renders', 'clip.mp4'), 'its own export');
+  await writeFile(page, '<p data-vna-id="x1">a</p>');
   await Promise.all(['b', 'c'].map((text) => guard.ownWrite(project, () => writeFile(page, text))));
   expect(await guard.refusal(project)).toBeNull();
-  await writeFile(page, 'c');
+  await writeFile(page, 'somebody else');
   expect(await guard.refusal(project)).toBe('clip_changed');
   await expect(guard.ownWrite(project, async () => undefined)).rejects.toThrow('The stream clip changed');
 });

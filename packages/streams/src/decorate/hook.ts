@@ -44,13 +44,21 @@ export async function writeHook({ ask, channel, said, signal, why }: HookParts):
 /** Models put words around what they were asked for. */
 export function readHook(answer: string): Decoration {
   const [json] = /\{[^]*\}/.exec(answer) ?? [];
-  const read = (json ? JSON.parse(json) : {}) as Record<string, unknown>;
+  const read = parse(json ?? '');
   const line = (value: unknown, longest: number) => {
     const text = typeof value === 'string' ? value.replaceAll(/\s+/g, ' ').trim() : '';
     const bare = text.replaceAll(/^["“”']+|["“”']+$/g, '');
     return bare && bare.length <= longest ? bare : null;
   };
   return { hook: line(read.hook, longestHook), punchline: line(read.punchline, longestPunchline) };
+}
+
+function parse(json: string): Record<string, unknown> {
+  try {
+    return JSON.parse(json) as Record<string, unknown>;
+  } catch {
+    return {};
+  }
 }
 
 /** Without a hook; the next clip of a stream has the next one. */

@@ -43,5 +43,5 @@ test('a hook is found in whatever a model writes around it, and one that is too 
     punchline: null,
   });
   expect(readHook(JSON.stringify({ hook: long, punchline: 'no way' }))).toEqual({ hook: null, punchline: 'no way' });
-  expect(readHook('I cannot do that.')).toEqual({ hook: null, punchline: null });
+  expect(readHook('I cannot do {that}.')).toEqual({ hook: null, punchline: null });
 });

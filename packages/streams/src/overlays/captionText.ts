@@ -37,7 +37,7 @@ export function fitSize(text: string, { glyph, height, lineHeight, max, tracking
 export function lastPhrase(caption: string): { lead: string; mark: string; tail: string } {
   const [, text = '', tail = ''] = /^(.*?)([!?.…]*)$/su.exec(caption.trim()) ?? [];
   const words = text.split(/\s+/).filter(Boolean);
-  const count = words.length < 4 ? 1 : words.length < 8 ? 2 : 3;
+  const count = words.length < 3 ? 1 : words.length < 8 ? 2 : 3;
   return { lead: words.slice(0, -count).join(' '), mark: words.slice(-count).join(' '), tail };
 }
 

@@ -26,6 +26,8 @@ interface CutParts {
 export interface CutResult {
   seconds: Seconds;
   failed: number;
+  /** How often people began to write. */
+  bursts: number;
   soundLost: boolean;
   /** What was looked at. */
   seen: SeenChunk[];
@@ -81,5 +83,6 @@ export async function cutRecording(parts: CutParts): Promise<CutResult> {
   if (failed && !session.clips.length)
     throw new Refusal('None of the moments could be cut. Free some space on the disk, then stream again.');
   const vision = look && { vision: looked?.length ? ('on' as const) : ('unavailable' as const) };
-  return { seconds: duration, failed, soundLost, seen: looked ?? [], ...vision };
+  const bursts = picked.filter(({ ratio }) => ratio !== undefined).length;
+  return { seconds: duration, failed, bursts, soundLost, seen: looked ?? [], ...vision };
 }

@@ -185,7 +185,7 @@ export function createWatch(parts: WatchParts) {
         onProgress: (done, of) => show({ state: 'building', done, of }),
       });
       const clips = orderClips(session.clips, seen);
-      const message = builtMessage({ ...result, clips: clips.length, bursts: session.peaks.size });
+      const message = builtMessage({ ...result, clips: clips.length });
       show({ state: 'ready', clips, message, ...(result.vision && { vision: result.vision }) });
       const minutes = Math.round(result.seconds / 60);
       track('desktop_stream_clips_built', { clips: clips.length, minutes, viewerClips: viewerClips.length });

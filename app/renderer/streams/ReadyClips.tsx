@@ -1,0 +1,67 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
+import type { StreamClip, StreamClipsStatus } from '@vantora/studio-contracts/streams/streamStatus.ts';
+import { openRecent } from '../frame/project/openRecent.ts';
+import { posterAddress } from '../frame/project/ProjectPicture.tsx';
+import { useRecentProjects } from '../frame/project/recentProjects.ts';
+import { countOf } from './countOf.ts';
+import { PanelHead } from './PanelHead.tsx';
+import { act, useStreams } from './streamStore.ts';
+
+/** The clips as they will be seen. A press opens the project. */
+export function ReadyClips({ clips, message, vision }: Extract<StreamClipsStatus, { state: 'ready' }>) {
+  const busy = useStreams((streams) => streams.busy);
+  return (
+    <>
+      <PanelHead title={clips.length ? `${countOf(clips.length, 'clip')} from your stream` : 'No clips this time'} />
+      <p className="mb-3 text-read text-ink-2">{message}</p>
+      {clips.length > 0 && (
+        <ul className="grid grid-cols-5 items-start gap-1.5">
+          {clips.map((clip) => (
+            <Clip key={clip.path} clip={clip} />
+          ))}
+        </ul>
+      )}
+      {vision === 'unavailable' && (
+        <p className="mt-3 text-ink-3">The video couldn’t be looked at, so chat and sound chose alone.</p>
+      )}
+      <div className="-mx-3.5 mt-3.5 border-t border-line px-2.5 pt-2">
+        <Button
+          icon={<Icon name="eye" size={14} />}
+          disabled={busy}
+          onClick={() => void act(() => desktop.streamClips.watchNext())}
+        >
+          Watch the next stream
+        </Button>
+      </div>
+    </>
+  );
+}
+
+function Clip({ clip: { path, title, why } }: { clip: StreamClip }) {
+  const project = useRecentProjects().projects.find((one) => one.path === path);
+  const picture = project && posterAddress(project);
+  const length = clockDuration(project?.durationSeconds ?? project?.compositionSeconds);
+  const open = () => openRecent(project ?? { path }, { onError: (error) => useStreams.setState({ error }) });
+  return (
+    <li className="min-w-0">
+      <button
+        type="button"
+        title={why}
+        onClick={() => void open()}
+        className="block w-full rounded-clip text-left text-micro text-ink-2 hover:text-ink"
+      >
+        <span className="relative mb-1 block aspect-[9/16] overflow-hidden rounded-[7px] bg-sunk">
+          {picture && <img src={picture} alt="" className="size-full object-cover" />}
+          {length && (
+            <span className="figures absolute right-[3px] bottom-[3px] rounded-[4px] bg-scrim-film px-[3px] text-micro leading-[13px] font-medium text-film">
+              {length}
+            </span>
+          )}
+        </span>
+        <span className="line-clamp-2">{title}</span>
+      </button>
+    </li>
+  );
+}
