@@ -174,12 +174,19 @@ export function withProgress(state: PublishState, told: PublishProgress): Publis
   };
 }
 
+/** What only an export of the project as it is now puts right. */
+export const exportCodes = ['no_export', 'export_stale', 'export_not_mp4', 'video_unreadable', 'file_missing'] as const;
+
+function isOver({ failure, from }: NonNullable<PublishState['error']>, { seconds }: PublishStatus): boolean {
+  return from === 'read' || (seconds !== undefined && exportCodes.some((code) => code === failure.error_code));
+}
+
 /** What the main process knows now, beside what the person has written. */
 export function withStatus(state: PublishState, status: PublishStatus): PublishState {
   const { publishing } = status;
   const offered = status.offered.includes(state.platform) ? state.platform : 'youtube';
   const platform = publishing ? (publishing.platform ?? 'youtube') : offered;
-  const next = { ...state, status, platform, error: state.error?.from === 'read' ? null : state.error };
+  const next = { ...state, status, platform, error: state.error && isOver(state.error, status) ? null : state.error };
   const { progress } = state;
   const hasEndedHere = progress !== null && endStages.has(progress.stage);
   if (publishing) {

@@ -9,13 +9,13 @@ import { failureSentence } from '../../frame/reports.ts';
 import { readFinished, useProjectExports } from '../../exports/projectExports.ts';
 import { hasFileManager, showVideo } from '../../exports/exportFiles.ts';
 import { platformWords } from '../platforms.data.ts';
-import { failureOf } from '../publishState.ts';
+import { type exportCodes, failureOf } from '../publishState.ts';
 import { putAway, readStatus } from '../publishStore.ts';
 import { BackToExport } from './BackToExport.tsx';
 import type { ScreenProps } from './screenProps.ts';
 
 /** What an export lacks, before anything has left. */
-const exportProblems: Record<string, { title: string; text: string }> = {
+const exportProblems: Record<(typeof exportCodes)[number], { title: string; text: string }> = {
   no_export: {
     title: 'Export it first',
     text: 'There is no finished video of this project. Export an MP4, then publish it.',
@@ -58,7 +58,7 @@ export function FailureScreen({ project, state, view }: ScreenProps & { view: Pu
       Try again
     </Button>
   );
-  const missing = exportProblems[code];
+  const missing = exportProblems[code as keyof typeof exportProblems] as { title: string; text: string } | undefined;
   const title = state.platform === 'youtube' ? state.youtube.title || project.name : project.name;
 
   const screens: Record<Exclude<PublishFailureView, 'reconnect' | 'no_channel'>, () => Screen> = {
