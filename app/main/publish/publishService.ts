@@ -1,4 +1,5 @@
 import { createConnecting, createConsentCheck } from '@vantora/publish/connectPlatform.ts';
+import { readShowNotes } from '@vantora/podcast/notes/showNotes.ts';
 import { createPublishClient, failed, type PublishClient } from '@vantora/publish/publishClient.ts';
 import { platformNames } from '@vantora/publish/publishLoopback.ts';
 import { createPublishRuns } from '@vantora/publish/publishRuns.ts';
@@ -95,8 +96,11 @@ export const publishOf = oncePerApp((host: Host) => {
       if (post.platform === 'youtube') track('desktop_publish_submitted', {});
       return run;
     },
-    /** "0:00 Beginning", for a description. */
-    chapterLines: async (_project: Folder): Promise<string[]> => [],
+    /** "0:00 Beginning", for a description. Those of another cut would lead to wrong moments. */
+    async chapterLines(project: Folder): Promise<string[]> {
+      const notes = await readShowNotes(project).catch(() => undefined);
+      return notes && !notes.stale ? notes.chapters.map(({ time, title }) => `${clockTime(time)} ${title}`) : [];
+    },
     /** What is said in the film. */
     async scriptOf(project: Folder): Promise<string> {
       const texts = await Promise.all(
@@ -116,3 +120,10 @@ export const publishOf = oncePerApp((host: Host) => {
 });
 
 export type PublishService = ReturnType<typeof publishOf>;
+
+function clockTime(seconds: number): string {
+  const whole = Math.floor(seconds);
+  const two = (part: number) => String(part).padStart(2, '0');
+  const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60];
+  return hours ? `${hours}:${two(minutes)}:${two(whole % 60)}` : `${minutes}:${two(whole % 60)}`;
+}
