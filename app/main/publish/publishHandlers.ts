@@ -63,16 +63,16 @@ export function buildPublishHandlers(host: Host, service: PublishService): Handl
     client: PublishClient,
   ): Promise<Partial<PublishStatus>> {
     const project = await open.check(path);
-    const [jobs, chapterLines, { ready }] = await Promise.all([
+    const [jobs, { ready }] = await Promise.all([
       Promise.all(
         offered.map(async (platform) => [platform, await runs.lastJob(project, path, platform, client)] as const),
       ),
-      service.chapterLines(project),
       sourceOf(project),
     ]);
     const found = jobs.filter((one): one is [PublishPlatform, PublishJob] => one[1] !== undefined);
     const { youtube: lastJob, ...lastJobs } = Object.fromEntries(found) as Partial<Record<PublishPlatform, PublishJob>>;
     const seconds = ready && (await probe(ready.file).catch(() => undefined))?.seconds;
+    const chapterLines = seconds ? await service.chapterLines(project, seconds) : [];
     const publishing = runs.current(project);
     return {
       ...(lastJob && { lastJob }),

@@ -1,5 +1,5 @@
 import { createConnecting, createConsentCheck } from '@vantora/publish/connectPlatform.ts';
-import { readShowNotes } from '@vantora/podcast/notes/showNotes.ts';
+import { readChapters } from '@vantora/podcast/notes/readChapters.ts';
 import { createPublishClient, failed, type PublishClient } from '@vantora/publish/publishClient.ts';
 import { platformNames } from '@vantora/publish/publishLoopback.ts';
 import { createPublishRuns } from '@vantora/publish/publishRuns.ts';
@@ -7,7 +7,7 @@ import { createFilmUpload } from '@vantora/publish/uploadFilm.ts';
 import { publishFailureView } from '@vantora/studio-contracts/publish/publishFailureView.ts';
 import type { PlatformLimits } from '@vantora/studio-contracts/publish/publishFields.ts';
 import type { PublishPlatform } from '@vantora/studio-contracts/publish/publishRecords.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import type { Host } from '../host.ts';
@@ -96,11 +96,9 @@ export const publishOf = oncePerApp((host: Host) => {
       if (post.platform === 'youtube') track('desktop_publish_submitted', {});
       return run;
     },
-    /** "0:00 Beginning", for a description. Those of another cut would lead to wrong moments. */
-    async chapterLines(project: Folder): Promise<string[]> {
-      const notes = await readShowNotes(project).catch(() => undefined);
-      return notes && !notes.stale ? notes.chapters.map(({ time, title }) => `${clockTime(time)} ${title}`) : [];
-    },
+    /** "0:00 Beginning", for a description. `length`: of the video that would go out. */
+    chapterLines: async (project: Folder, length: Seconds): Promise<string[]> =>
+      (await readChapters(project, length)).map(({ time, title }) => `${clockTime(time)} ${title}`),
     /** What is said in the film. */
     async scriptOf(project: Folder): Promise<string> {
       const texts = await Promise.all(
@@ -121,7 +119,7 @@ export const publishOf = oncePerApp((host: Host) => {
 
 export type PublishService = ReturnType<typeof publishOf>;
 
-function clockTime(seconds: number): string {
+function clockTime(seconds: Seconds): string {
   const whole = Math.floor(seconds);
   const two = (part: number) => String(part).padStart(2, '0');
   const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60];
