@@ -1,3 +1,4 @@
+import { idOfFile } from '@vantora/core/source/idOfFile.ts';
 import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { DropPlace, EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { MediaDrag } from '@vantora/studio-contracts/dragTypes.ts';
@@ -14,7 +15,7 @@ import { useStudio } from '../store/studioStore.ts';
 import { changeClips } from './changeClips.ts';
 import { fail, refuse, type EditParts, type ExpectEdit } from './editParts.ts';
 import { comingClip, showComing } from './clipSteps.ts';
-import { clipOfMedium, idOfMedium, insertMedia, type PlacedMedium } from './insertMedia.ts';
+import { clipOfMedium, insertMedia, type PlacedMedium } from './insertMedia.ts';
 import { createIdFinder } from './newIds.ts';
 import { placeClips } from './placeClips.ts';
 
@@ -80,7 +81,7 @@ export function createDropEdits(parts: DropParts): DropEdits {
       const track = isOnNewRow ? row.track : free.tracks[place]!;
       // What sounds on a group's row goes through the group's fader.
       const group = rows.find((other) => isSound && other.sound && other.authored === track)?.group;
-      return { ...one, id: freeId(idOfMedium(one.path)), track, ...(group !== undefined && { group }) };
+      return { ...one, id: freeId(idOfFile(one.path)), track, ...(group !== undefined && { group }) };
     });
     const renumbers = row?.renumbers ?? free.renumbers;
     return edit({

@@ -76,11 +76,3 @@ export function clipOfMedium(medium: Omit<PlacedMedium, 'id'>, page: ProjectPath
   const sound = kind !== 'image' && { hasAudio: !silent, ...(group !== undefined && { audioGroup: group }) };
   return { ...place, ...sound, label: label ?? mediumLabel(path), tag, kind: trackKind, sourceFile: page };
 }
-
-/** What the id of a medium's clip begins from. One that begins with a digit could not be written as a selector. */
-export const idOfMedium = (path: ProjectPath) =>
-  mediumLabel(path)
-    .toLowerCase()
-    .replaceAll(/[^\p{L}\p{N}]+/gu, '-')
-    .replace(/^-|-$/g, '')
-    .replace(/^(?=\d)|^$/, 'clip-');

@@ -1,7 +1,8 @@
+import { idOfFile } from '@vantora/core/source/idOfFile.ts';
 import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
 import { expect, test, vi } from 'vitest';
 import { clips } from '../tracks/clips.testkit.ts';
-import { idOfMedium, insertMedia } from './insertMedia.ts';
+import { insertMedia } from './insertMedia.ts';
 import { pasteClips } from './pasteClips.ts';
 
 const page = `<style>#title { top: 4px }</style>
@@ -141,11 +142,7 @@ test.each([
   { path: 'assets/7.png', kind: 'image', tag: '<img id="clip-7"' },
   { path: 'a"b.mp3', kind: 'audio', tag: 'data-label="a&quot;b"' },
 ] as const)('$path becomes a clip', ({ path, kind, tag }) => {
-  const after = insertMedia(
-    page,
-    [{ id: idOfMedium(path), path, kind, start: 1, duration: 2, track: 4 }],
-    'index.html',
-  );
+  const after = insertMedia(page, [{ id: idOfFile(path), path, kind, start: 1, duration: 2, track: 4 }], 'index.html');
   expect(after).toContain(tag);
   expect(after).toMatch(/data-start="1" data-duration="2" data-track-index="4"/);
 });

@@ -3,6 +3,7 @@ import { RESOLUTION_WORDS } from '@vantora/core/facts/outputResolution.ts';
 import { checkRenderOptions } from '@vantora/studio-contracts/exports/checkRenderOptions.ts';
 import { ENCODER_FLAGS, PRORES_PROFILES } from '@vantora/studio-contracts/exports/encoderOptions.ts';
 import { toRational, type FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
+import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { readFile } from 'node:fs/promises';
 import { basename, extname, join, resolve } from 'node:path';
@@ -125,12 +126,16 @@ function formatOf(output: string | undefined): Format {
   const ending = extname(output ?? '')
     .slice(1)
     .toLowerCase();
-  return FORMATS.find((name) => name === ending) ?? 'mp4';
+  const format = FORMATS.find((name) => name === ending);
+  // Players go by the ending: what is inside would not be what it says.
+  if (!format && ending !== 'm4v' && isMedia(output ?? ''))
+    throw new Refusal(`A film cannot be written as ".${ending}". Choose one of ${FORMATS.join(', ')}.`);
+  return format ?? 'mp4';
 }
 
 function readRate(text: string): FrameRate {
   const [, num, den] = /^(\d+)\/(\d+)$/.exec(text) ?? [];
-  const rate = num ? { num: Number(num), den: Number(den) } : toRational(Number(text));
+  const rate = num ? { num: Number(num), den: Number(den) } : toRational(Number(text.replace(',', '.')));
   const fps = rate.num / rate.den;
   if (!(fps >= 1 && fps <= 240))
     throw new Refusal(`--fps is a rate from 1 to 240, such as 30 or 30000/1001, not "${text}".`);

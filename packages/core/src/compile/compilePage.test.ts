@@ -229,6 +229,21 @@ test('a text that a variable says keeps its lines, and gets those of its value',
   expect(await said(`data-variable-values='{"name":"A & B\\n<C>"}'`)).toBe('A &amp; B<br>&lt;C&gt;');
 });
 
+test.each([
+  ['rgb(0 0 0 / 50%)', 'rgb(0 0 0 / 50%)'],
+  ['a/b', '"a/b"'],
+  ['x} p { top: 0', '"x} p { top: 0"'],
+])('a style gets the value %s as %s', async (value, written) => {
+  const values = `data-variable-values='${JSON.stringify({ name: value })}'`;
+  const { page } = await compile(mount('a', 0, values));
+  expect(
+    page
+      .querySelectorAll('style')
+      .map(({ textContent }) => textContent)
+      .join(''),
+  ).toContain(`--name: ${written};`);
+});
+
 test('the import maps of film and scenes become one, in which the film has the last word', async () => {
   const map = (imports: object) => `<script type="importmap">${JSON.stringify({ imports })}</script>`;
   const { page } = await compile(map({ a: './a.js' }) + mount('a', 0), {

@@ -110,9 +110,12 @@ function unknownOption(element: HtmlElement, variable: CompositionVariable, valu
 
 /** Words, colours, numbers and family names stand as they are; any other text is quoted, so that it cannot end the rule. */
 function declaration(id: string, value: unknown): string[] {
-  if (!/^[\w-]+$/.test(id)) return [];
+  if (!/^[\w\u0080-\uFFFF-]+$/.test(id)) return [];
   const text = variableText(value);
-  const plain = /^[\w#%., ()+-]+$/.test(text) && (text.match(/\(/g)?.length ?? 0) === (text.match(/\)/g)?.length ?? 0);
+  // The slash of "rgb(0 0 0 / 50%)".
+  const plain =
+    /^(?:[\w#%., ()+-]|(?<=\([^()]*)\/(?=[^()]*\)))+$/.test(text) &&
+    (text.match(/\(/g)?.length ?? 0) === (text.match(/\)/g)?.length ?? 0);
   const written = plain
     ? text
     : `"${text.replaceAll(/["\\\n\r\f<]/g, (character) => `\\${character.charCodeAt(0).toString(16)} `)}"`;

@@ -28,13 +28,14 @@ test('a scene is not put into itself', async () => {
   await expect(check('a.html', 'b.html')).resolves.toBeUndefined();
 });
 
-test('a scene is mounted under a free id', () => {
-  const scene = { path: 'scenes/card.html', html: root('', 'card'), start: 1, track: 0 };
+test.each([
+  ['scenes/card.html', 'card-2', 'scenes/card.html'],
+  ['scenes/01 Вступ #2.html', 'clip-01-вступ-2', 'scenes/01 Вступ %232.html'],
+])('the scene %s is mounted under a free id', (path, id, address) => {
+  const scene = { path, html: root('', 'card'), start: 1, track: 0 };
   const { html, hostId } = insertScene(root('<i id="card"></i>'), scene)!;
-  expect(hostId).toBe('card-2');
-  expect(new HtmlDocument(html).getElementById('card-2')?.getAttribute('data-composition-src')).toBe(
-    'scenes/card.html',
-  );
+  expect(hostId).toBe(id);
+  expect(new HtmlDocument(html).getElementById(id)?.getAttribute('data-composition-src')).toBe(address);
 });
 
 test.each([

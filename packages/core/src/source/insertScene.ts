@@ -5,6 +5,7 @@ import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { compositionFactsOf } from '../facts/compositionFacts.ts';
 import { readClipTiming } from '../timing/clipTiming.ts';
 import { compositionAround } from '../timing/startTimeResolver.ts';
+import { idOfFile } from './idOfFile.ts';
 import { openSource } from './openSource.ts';
 
 /** Refuses a scene that would end up inside itself. Paths are the project's own. */
@@ -54,17 +55,15 @@ export function insertScene(
 
   const duration = facts.duration ?? 5;
   const track = chooseInsertTrack(root, scene.track, { start: scene.start, end: scene.start + duration });
-  const name = scene.path
-    .replace(/^.*\//, '')
-    .replace(/\.html?$/i, '')
-    .replaceAll(/[^\w-]+/g, '-');
+  const name = idOfFile(scene.path);
   let hostId = name;
   for (let number = 2; source.page.getElementById(hostId); number += 1) hostId = `${name}-${number}`;
 
   const attributes = {
     id: hostId,
     [ATTRIBUTE.compositionId]: facts.compositionId,
-    [ATTRIBUTE.compositionSrc]: scene.path,
+    // Its other signs may stand as they are.
+    [ATTRIBUTE.compositionSrc]: scene.path.replaceAll(/[%#?]/g, encodeURIComponent),
     [ATTRIBUTE.start]: String(scene.start),
     [ATTRIBUTE.duration]: String(duration),
     [ATTRIBUTE.trackIndex]: String(track),

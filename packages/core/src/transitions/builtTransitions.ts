@@ -6,7 +6,7 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 
 type Named = Pick<TimelineElement, 'domId' | 'vnaId'>;
 
-const nameOf = ({ domId, vnaId }: Named) => (domId ?? vnaId ?? 'clip').replaceAll(/[^\w-]+/g, '-');
+const nameOf = ({ domId, vnaId }: Named) => (domId ?? vnaId ?? 'clip').replaceAll(/[^\p{L}\p{N}_-]+/gu, '-');
 
 export const transitionLabel = (from: Named, to: Named, name: string): string =>
   ['vna:transition', nameOf(from), nameOf(to), name].join(':');

@@ -10,6 +10,7 @@ test.each([
   { rate: 15.984, operand: '16000/1001', label: '15.984', cloud: undefined },
   { rate: 30.5, operand: '61/2', label: '30.5', cloud: undefined },
   { rate: 12.12345678, operand: '12123457/1000000', label: '12.123', cloud: undefined },
+  { rate: NaN, operand: NaN, label: 'NaN', cloud: undefined },
   { rate: 48, operand: 48, label: '48', cloud: undefined },
 ])('$rate frames a second', ({ rate, operand, label, cloud }) => {
   expect([fpsOperand(rate), rateLabel(rate), cloudFps(rate)]).toEqual([operand, label, cloud]);

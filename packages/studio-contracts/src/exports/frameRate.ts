@@ -6,7 +6,7 @@ export interface FrameRate {
 
 export function toRational(rate: number): FrameRate {
   const whole = Math.round(rate);
-  if (Math.abs(rate - whole) < 1e-6) return { num: whole, den: 1 };
+  if (!Number.isFinite(rate) || Math.abs(rate - whole) < 1e-6) return { num: whole, den: 1 };
 
   // The broadcast rates are written with two or three decimals: 29.97 stands for 30000/1001.
   const broadcast = Math.round(rate * 1.001);
