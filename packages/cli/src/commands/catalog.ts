@@ -43,8 +43,9 @@ export const addCommand: Command = {
   },
   async run({ names: [name], options }) {
     const { folder, items } = await readCatalog();
+    if (!name) throw new Refusal('Name an item: vantora add lower-third. "vantora catalog" lists them all.');
     const item = items.find((one) => one.name === name);
-    if (!item) throw new Refusal(`The catalogue has no item "${name ?? ''}". "vantora catalog" lists them all.`);
+    if (!item) throw new Refusal(`The catalogue has no item "${name}". "vantora catalog" lists them all.`);
     const project = resolve(textOf(options.dir) ?? '.');
     const added = await addItem(item, { catalog: folder, project, force: options.force === true });
     const use = added.snippet

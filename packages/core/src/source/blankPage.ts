@@ -12,6 +12,7 @@ export interface BlankFilm {
   elements?: readonly string[];
 }
 
+/** Its clips lie over the whole film; those of a scene that it mounts are laid out by the scene. */
 export function blankPage({ name, width = 1920, height = 1080, duration = 5, elements = [] }: BlankFilm): string {
   return `<!doctype html>
 <html lang="en">
@@ -22,7 +23,7 @@ export function blankPage({ name, width = 1920, height = 1080, duration = 5, ele
     <style>
       body { margin: 0; background: #000; }
       #film { position: relative; width: ${width}px; height: ${height}px; overflow: hidden; background: #000; }
-      .clip { position: absolute; inset: 0; width: 100%; height: 100%; object-fit: contain; }
+      :where(#film, [data-vna-group]) > .clip { position: absolute; inset: 0; width: 100%; height: 100%; object-fit: contain; }
     </style>
   </head>
   <body>
