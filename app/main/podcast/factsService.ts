@@ -17,6 +17,7 @@ import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { footageOf } from '../footage/footageService.ts';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
@@ -29,9 +30,13 @@ type Stills = Awaited<ReturnType<Session['podcast:stills']>>;
 /** A search that has failed is not tried again before. */
 const retryMs = 5 * 60_000;
 
+/** Milliseconds. */
+const longestWait = 200;
+
 /** What could be done next with a recording, and what its cameras look like. */
 export const sessionFactsOf = oncePerApp((host: Host) => {
   const podcast = podcastOf(host);
+  const looked = new Map<string, ReturnType<typeof discsIn>>();
   const searches = new Map<string, { key: string; laughs?: RecordingSpan[]; failedAt?: Epoch }>();
 
   /** Nothing while they are still looked for: that is not the same as none. Pages hear when they are known. */
@@ -101,11 +106,19 @@ export const sessionFactsOf = oncePerApp((host: Host) => {
         const at = clip.mediaStart + Math.max(0, Math.min(moment - clip.start, clip.duration - 0.1));
         const still = await grabStill(file, at).catch(() => undefined);
         if (!still) return [];
-        return [{ camera: name, still, ...(name === labels?.wide && (await discsIn(file, at, labels.seats))) }];
+        return [{ camera: name, still, ...(name === labels?.wide && (await discsSoon(file, at, labels.seats))) }];
       });
       return (await Promise.all(stills)).flat();
     },
   };
+
+  /** The first look for faces takes seconds, and pictures do not wait for it: whoever asks again gets the places. */
+  function discsSoon(file: string, at: number, seats: readonly number[]) {
+    const key = JSON.stringify([file, at, seats]);
+    const looking = looked.get(key) ?? discsIn(file, at, seats);
+    looked.set(key, looking);
+    return Promise.race([looking, setTimeout(longestWait, {})]);
+  }
 
   async function discsIn(file: string, at: number, seats: readonly number[]) {
     const look = await footageOf(host)

@@ -23,7 +23,9 @@ export function ColumnMenu({ project, status, step }: ColumnMenuProps) {
   const film = useFilm();
   const scene = useFilmState((state) => state.scene);
   const undoing = usePodcast(project, (page) => page.undoing);
-  const lastStep = usePodcast(project, ({ result }) => (result?.ok && 'entryId' in result ? result.entryId : undefined));
+  const lastStep = usePodcast(project, ({ result }) =>
+    result?.ok && 'entryId' in result ? result.entryId : undefined,
+  );
   if (status.state !== 'done') return null;
   const { episode, folder, lanes, rows, voices, workflow } = status;
   const isFootage = workflow === 'edit-footage';
@@ -69,11 +71,7 @@ export function ColumnMenu({ project, status, step }: ColumnMenuProps) {
       )}
       <MenuSeparator />
       {madeBy !== undefined && (
-        <MenuItem
-          icon={<Icon name="undo" />}
-          disabled={undoing}
-          onClick={() => void undoEpisode(project, madeBy)}
-        >
+        <MenuItem icon={<Icon name="undo" />} disabled={undoing} onClick={() => void undoEpisode(project, madeBy)}>
           {isFootage ? 'Undo the cut' : 'Undo the episode'}
         </MenuItem>
       )}

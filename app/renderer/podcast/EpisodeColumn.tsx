@@ -18,7 +18,7 @@ import { changePodcast, usePodcast } from './podcastStore.ts';
 import { RunView } from './run/RunView.tsx';
 import { StartProblemNote, StartView } from './run/StartView.tsx';
 import { StoppedView } from './run/StoppedView.tsx';
-import { useReadStills } from './who/stills.ts';
+import { picturesOf, useReadStills } from './who/stills.ts';
 import { VoiceQuestion } from './who/VoiceQuestion.tsx';
 import { WhoQuestion } from './who/WhoQuestion.tsx';
 
@@ -36,7 +36,7 @@ export function EpisodeColumn({
   const isUndone = page.result?.ok === true && 'undone' in page.result;
   const since = (status.state === 'running' && status.progress?.since) || page.runsSince;
   const { figure, title } = columnHead(status, step, isUndone);
-  useReadStills(project, status.state === 'done' ? status.folder : undefined);
+  useReadStills(project, status.state === 'done' ? picturesOf(status) : undefined);
   const heading = useFocusOfNewView(`${status.state} ${step}`);
   const close = () => {
     changePodcast(project, { closed: true });

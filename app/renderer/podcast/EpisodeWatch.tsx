@@ -7,7 +7,7 @@ import { useCast } from '../studio/tracks/cast.ts';
 import { usePodcast, type DoneStatus } from './podcastStore.ts';
 import { rowName } from './who/cameraPicks.ts';
 import { Face } from './who/Face.tsx';
-import { useReadStills } from './who/stills.ts';
+import { picturesOf, useReadStills } from './who/stills.ts';
 
 /** A project with a recording session opens with its column, unless the person has put that away. */
 export function EpisodeWatch() {
@@ -24,8 +24,8 @@ export function EpisodeWatch() {
 function EpisodeOnTimeline({ status }: { status: DoneStatus }) {
   const { path } = useFilm();
   const isWhole = useFilmState(({ scene }) => scene === null);
-  const { folder, notes, people, rows } = status;
-  useReadStills(path, folder);
+  const { notes, people, rows } = status;
+  useReadStills(path, picturesOf(status));
   useEffect(() => {
     const faces: Record<string, ReactNode> = {};
     for (const row of rows) {

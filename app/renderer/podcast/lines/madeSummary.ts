@@ -22,7 +22,7 @@ export function madeSummary(status: DoneStatus, result: CutResult | null): strin
   const out = chips.map(({ n, word }) => `${n} ${word}`).join(', ');
   const recordings = isFootage
     ? '1 recording.'
-    : `${countOf(rows.length, 'recording')}, synced by sound to ${reference ?? 'the recorder'}.`;
+    : `${countOf(rows.length, 'recording')}, synced by sound to ${clockOf(reference, rows)}.`;
   const seatingNote = voicesChanged(status)
     ? 'Whose voice is whose changed since this episode was cut. Remake it to use it.'
     : oneMixNote(episode?.seating);
@@ -42,6 +42,10 @@ export function madeSummary(status: DoneStatus, result: CutResult | null): strin
     .filter(Boolean)
     .join(' ');
 }
+
+/** Whose clock the others follow: a camera's, where there was no recorder. */
+const clockOf = (reference: string | undefined, rows: DoneStatus['rows']) =>
+  rows.find(({ camera }) => reference?.startsWith(`${camera}/`))?.camera ?? 'the recorder';
 
 function unsureNote({ episode }: DoneStatus): string {
   const { seating } = episode ?? {};

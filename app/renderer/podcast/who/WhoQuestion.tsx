@@ -14,7 +14,7 @@ import { Foot } from '../Foot.tsx';
 import { Problem } from '../Told.tsx';
 import { useAct } from '../useAct.ts';
 import { CameraRowPick } from './CameraRowPick.tsx';
-import { pickOf, seatCount, twinsIn, whoLine } from './cameraPicks.ts';
+import { firstPicks, seatCount, twinsIn, whoLine, withPick } from './cameraPicks.ts';
 import { MicList } from './MicList.tsx';
 import { TwinNote } from './TwinNote.tsx';
 import { WideStill } from './WideStill.tsx';
@@ -33,9 +33,7 @@ const NAME = 40;
 export function WhoQuestion({ again, project, status }: WhoQuestionProps) {
   const { episode, folder, people = [], rows } = status;
   const [names, setNames] = useState(() => Array.from({ length: seatCount(status) }, (_, seat) => people[seat] ?? ''));
-  const [picks, setPicks] = useState<Record<string, CameraPick | undefined>>(() =>
-    Object.fromEntries(rows.map((row) => [row.camera, pickOf(row)])),
-  );
+  const [picks, setPicks] = useState(() => firstPicks(rows));
   const [keptTwins, setKeptTwins] = useState<readonly string[]>([]);
   const [asksAnyway, setAsksAnyway] = useState(false);
   const { act, busy, problem } = useAct();
@@ -48,7 +46,7 @@ export function WhoQuestion({ again, project, status }: WhoQuestionProps) {
   const taken = new Set(names);
   const heard = (episode?.introductions ?? []).filter(({ name }) => !taken.has(name));
 
-  const pick = (camera: string, to: CameraPick) => setPicks((all) => ({ ...all, [camera]: to }));
+  const pick = (camera: string, to: CameraPick) => setPicks((all) => withPick(all, camera, to));
   const save = async () => {
     const all = Object.fromEntries(Object.entries(picks).map(([camera, to]) => [camera, to ?? null]));
     keepStatus(project, await desktop.podcast.setPeople(project, names, all));

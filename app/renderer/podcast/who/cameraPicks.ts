@@ -18,6 +18,21 @@ export const seatsOf = (status: Pick<DoneStatus, 'mics' | 'people' | 'rows'>): S
 export const pickOf = ({ confirmed, seat, wide }: CameraRow): CameraPick | undefined =>
   wide ? 'wide' : (seat ?? (confirmed ? null : undefined));
 
+export type CameraPicks = Readonly<Record<string, CameraPick | undefined>>;
+
+/** One camera alone is that of everybody: whoever was it before has to be asked about. */
+export function withPick(picks: CameraPicks, camera: string, to: CameraPick | undefined): CameraPicks {
+  const others = Object.entries(picks).map(([other, pick]) => [other, to === 'wide' && pick === to ? undefined : pick]);
+  return { ...(Object.fromEntries(others) as CameraPicks), [camera]: to };
+}
+
+/** What was found out, or said before. Of several that may show everybody, the one that is called so does. */
+export function firstPicks(rows: readonly CameraRow[]): CameraPicks {
+  const isCalledWide = ({ camera }: CameraRow) => /wide|total|master/i.test(camera);
+  const inOrder = rows.toSorted((one, other) => Number(isCalledWide(one)) - Number(isCalledWide(other)));
+  return inOrder.reduce<CameraPicks>((picks, row) => withPick(picks, row.camera, pickOf(row)), {});
+}
+
 /** What a camera's row on the timeline is called: whom it shows, or the camera itself. */
 export function rowName({ camera, seat, wide }: CameraRow, people: readonly string[] = []): string {
   return (wide ? 'Wide' : seat === null ? '' : people[seat]?.trim()) || camera;
@@ -28,7 +43,7 @@ export const pickKey = (pick: CameraPick | undefined): string => (pick === undef
 export const readPick = (key: string): CameraPick => (key === 'wide' ? key : key === 'null' ? null : Number(key));
 
 /** Cameras that show the same person, a list for each. */
-export function twinsIn(picks: Readonly<Record<string, CameraPick | undefined>>): { seat: Seat; cameras: string[] }[] {
+export function twinsIn(picks: CameraPicks): { seat: Seat; cameras: string[] }[] {
   const seats = new Set(Object.values(picks));
   return [...seats].flatMap((seat) => {
     const cameras = Object.keys(picks).filter((camera) => picks[camera] === seat);

@@ -18,6 +18,6 @@ export function facePlace(
   const close = pictures[rows.find((row) => !row.wide && row.confirmed && row.seat === seat)?.camera ?? ''];
   const disc = discs.find((one) => one.seat === seat);
   const wide = pictures[rows.find((row) => row.wide)?.camera ?? ''];
-  if (disc && wide) return { picture: wide, x: disc.x, y: disc.y ?? 0.45, width: 0.1 };
+  if (disc && wide) return { picture: wide, x: disc.x, y: disc.y ?? 0.45, width: 0.3 / discs.length };
   return close ? { picture: close, x: 0.5, y: 0.4, width: 0.36 } : undefined;
 }
