@@ -82,6 +82,23 @@ test('a page changed by hand is known for it; a speaker gets captions of their o
   expect(await app.call('podcast.captionColors', project, { 8: 'amber' })).toBe('There is no speaker 8.');
 });
 
+test('behind a finished episode its cuts are blended and its sound is cleaned, and one undo takes back all', async () => {
+  const before = await texts();
+  const made = await make({ style: 'quick', silence: 'tight', noise: 'clean' });
+  await expect
+    .poll(async () => (await status()).noise?.state, { timeout: 200_000, interval: 500 })
+    .toMatch(/done|failed/);
+  const { blend, episode, noise } = await status();
+  expect(noise).toMatchObject({ state: 'done', windows: 2 });
+  expect(blend).toMatchObject({ state: 'done', blended: expect.any(Number) as number });
+  expect(episode!.edited).toBe(false);
+  const joins = await app.call<{ key: string }[]>('podcast.joins', project);
+  expect(joins.length).toBeGreaterThan(0);
+
+  expect(await app.call('podcast.undo', project, made.ok ? made.entryId : '')).toEqual({ ok: true });
+  expect(await texts()).toEqual(before);
+}, 240_000);
+
 test('when a file cannot be written, the project stays as it was', async () => {
   const [plan, aside] = [join(project, records.plan), join(project, 'aside.txt')];
   await rename(plan, aside);

@@ -17,6 +17,7 @@ import { join } from 'node:path';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { answered } from './answered.ts';
+import { cutWorkOf } from './cutWorkService.ts';
 import { episodesOf } from './episodeService.ts';
 import { podcastOf } from './podcastService.ts';
 import { undoCut } from './undoCut.ts';
@@ -86,7 +87,9 @@ export function buildEpisodeHandlers(host: Host): Episode {
     async 'podcast:lastSettings'() {
       if (flagNow('desktop-podcast') !== true) return null;
       const last = await readLastSettings(lastSettingsFile(host));
-      if (!last || flagNow('desktop-podcast-noise') === true) return last;
+      const noiseRate = await cutWorkOf(host).noiseRate();
+      if (!last || flagNow('desktop-podcast-noise') === true)
+        return last && { ...last, ...(noiseRate && { noiseRate }) };
       const { noise: _, ...others } = last;
       return others;
     },
