@@ -102,6 +102,15 @@ test('an agent reads what is said, why there is a cut, and keeps notes and chapt
   const status = await app.call<{ notes: ShowNotes }>('podcast.status', film);
   expect(status.notes).toMatchObject({ title: 'Boats', stale: false, quotes: [{ speaker: 'Ada Berg', time: 9 }] });
   expect(await use('chapters.save', { chapters })).toContain('chapters.json');
+
+  expect(await use('podcast.styleSpeakerCaptions', { speaker: 8, style: 'marker' })).toContain('Invalid arguments');
+  const steps = async () => (await studioOf(app.host).histories.historyFor(film)).list().length;
+  const before = await steps();
+  await use('podcast.styleSpeakerCaptions', { speaker: 0, style: 'marker', color: 'sky' });
+  const looks = { captionStyles: { 0: 'marker' }, captionColors: { 0: 'sky' } };
+  expect(await app.call('podcast.status', film)).toMatchObject(looks);
+  // Both changes are the agent's turn.
+  expect((await steps()) - before).toBe(1);
 });
 
 test('one graphic that cannot be built keeps none of the others back, and all is one step', async () => {

@@ -1,23 +1,14 @@
-import {
-  checkBySeat,
-  checkNames,
-  checkPicks,
-  noLabels,
-  pickCamera,
-  setBySeat,
-} from '@vantora/podcast/people/nameCameras.ts';
+import { checkNames, checkPicks, noLabels, pickCamera } from '@vantora/podcast/people/nameCameras.ts';
 import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
 import type { podcastSessionBridge } from '@vantora/studio-contracts/bridge/areas/podcast/session.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
-import { isSpeakerColor, isSpeakerStyle } from '@vantora/studio-contracts/podcast/speakerCaptions.data.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { keepLastSettings } from './episodeHandlers.ts';
-import { episodesOf } from './episodeService.ts';
 import { podcastOf } from './podcastService.ts';
 import { sessionWordsOf } from './sessionWordsService.ts';
+import { setSpeakerCaptions } from './speakerCaptions.ts';
 
 type People = Pick<
   Handlers<typeof podcastSessionBridge>,
@@ -27,33 +18,8 @@ type People = Pick<
 /** Who is who: on the cameras, in the words, and in the captions. */
 export function buildPeopleHandlers(host: Host): People {
   const podcast = podcastOf(host);
-  const episodes = episodesOf(host);
   const words = sessionWordsOf(host);
   const { check } = projectsOf(host).open;
-
-  async function setCaptions(
-    path: Folder,
-    given: unknown,
-    {
-      field,
-      label,
-      ...known
-    }: { field: 'captionStyles' | 'captionColors'; label: string } & Parameters<typeof checkBySeat>[1],
-  ) {
-    const project = await check(path);
-    const changes = checkBySeat(given, known);
-    const status = await podcast.changeCameras(
-      project,
-      label,
-      (cameras) => {
-        cameras.labels ??= noLabels();
-        cameras.labels[field] = setBySeat(cameras.labels[field], changes);
-      },
-      (cameras) => episodes.redress(project, cameras),
-    );
-    keepLastSettings(host, project);
-    return status;
-  }
 
   return {
     async 'podcast:transcribe'(_event, path) {
@@ -89,13 +55,9 @@ export function buildPeopleHandlers(host: Host): People {
       return status;
     },
 
-    'podcast:captionStyles': (_event, path, styles) =>
-      setCaptions(path, styles, {
-        ...{ field: 'captionStyles', label: 'Caption styles', isKnown: isSpeakerStyle, kind: 'a caption style' },
-      }),
-    'podcast:captionColors': (_event, path, colors) =>
-      setCaptions(path, colors, {
-        ...{ field: 'captionColors', label: 'Caption colors', isKnown: isSpeakerColor, kind: 'a caption color' },
-      }),
+    'podcast:captionStyles': async (_event, path, styles) =>
+      setSpeakerCaptions(host, await check(path), 'captionStyles', styles),
+    'podcast:captionColors': async (_event, path, colors) =>
+      setSpeakerCaptions(host, await check(path), 'captionColors', colors),
   };
 }

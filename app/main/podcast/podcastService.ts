@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { type PodcastRun, createPodcastRuns } from '@vantora/podcast/podcastRuns.ts';
 import { records } from '@vantora/podcast/projectPaths.ts';
 import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
@@ -10,6 +11,9 @@ import type { PodcastDone, PodcastRunKind, PodcastStatus } from '@vantora/studio
 import type { CameraRecord } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
+import { withProjectLock } from '@vantora/studio-server/files/projectLock.ts';
+import { writeTogether } from '@vantora/studio-server/files/writeTogether.ts';
 import { contentVersion, missingVersion } from '@vantora/system/files/contentVersion.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { jsonText } from '@vantora/system/files/jsonFile.ts';
@@ -39,6 +43,7 @@ export const podcastOf = oncePerApp((host: Host) => {
   const runs = createPodcastRuns();
   const fields: ReadFields[] = [];
   const stops: ((project: Folder) => unknown)[] = [];
+  const turn = new AsyncLocalStorage<Pick<typeof writes, 'write'>>();
   const telling = new Map<string, { waits: boolean; last: Promise<void> }>();
 
   async function status(project: Folder): Promise<PodcastStatus> {
@@ -91,13 +96,15 @@ export const podcastOf = oncePerApp((host: Host) => {
     withFileLock(project, async () => {
       const paths = Object.entries(files);
       const all = paths.map(async ([path, after]) => ({ path, after, version: await versionOf(project, path) }));
-      const written = await writes.write(project, step, await Promise.all(all));
+      const written = await (turn.getStore() ?? writes).write(project, step, await Promise.all(all));
       if (!written.ok) throw new Refusal(`${written.path} was changed by somebody else just now. Try again.`);
       return written.entryId;
     });
 
   return {
     runs,
+    /** What is written meanwhile belongs to the turn of the agent that has asked for it. */
+    inTurn: <Result>(work: () => Promise<Result>): Promise<Result> => turn.run(writesOfTurn, work),
     status,
     announce,
     tell,
@@ -156,3 +163,10 @@ export const podcastOf = oncePerApp((host: Host) => {
     },
   };
 });
+
+const writesOfTurn: Pick<ProjectWrites, 'write'> = {
+  async write(project, _step, files) {
+    const written = await withProjectLock(project, () => writeTogether(project, files));
+    return written.ok ? { ...written, entryId: null } : written;
+  },
+};

@@ -180,6 +180,10 @@ export function createToolParts(host: Host) {
         async () => (await import('../podcast/graphicsService.ts')).graphicsOf(host),
         ['catalog', 'moments', 'view', 'write'],
       ),
+      work: later(
+        async () => (await import('../podcast/agentWork.ts')).agentWorkOf(host),
+        ['captionLooks', 'gradeEpisode', 'gradeStills', 'previewGrade', 'restyle', 'setGrade'],
+      ),
     },
   };
 }

@@ -10,6 +10,8 @@ import { z } from 'zod';
 import { writesFor } from '../callWrites.ts';
 import { type Tool, type ToolCall, type ToolFamily, tool } from '../tool.ts';
 import { chapterList } from './chapterTools.ts';
+import { buildRestyleTool, buildSpeakerTool, type EpisodeWork } from './episodeTools.ts';
+import { buildGradeTools, type GradeWork } from './gradeTools.ts';
 import { buildGraphicsTools, type GraphicsToolParts } from './graphicsTools.ts';
 
 const about =
@@ -40,8 +42,13 @@ const quotes = z
   .describe(`Up to ${quoteLimits.most} pull quotes that stand by themselves.`);
 
 /** Talks that were cut into an episode. */
-export const buildPodcastFamilies = (parts: GraphicsToolParts): ToolFamily[] => [
-  { isOffered: withEpisode(), about, tools: buildEpisodeTools(parts) },
+export const buildPodcastFamilies = (parts: GraphicsToolParts & { work: EpisodeWork & GradeWork }): ToolFamily[] => [
+  {
+    isOffered: withEpisode(),
+    about,
+    tools: [buildRestyleTool(parts.work), ...buildEpisodeTools(parts), buildSpeakerTool(parts.work)],
+  },
+  { isOffered: withEpisode('desktop-podcast-grade'), tools: buildGradeTools(parts.work) },
   { isOffered: withEpisode('desktop-footage-graphics'), about: aboutGraphics, tools: buildGraphicsTools(parts) },
 ];
 
