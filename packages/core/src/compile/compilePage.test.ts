@@ -47,6 +47,15 @@ test('two mounts of one scene have their own time, words, timeline and picture p
   expect(page.querySelector('img')?.getAttribute('src')).toBe('pictures/a.png');
 });
 
+test('a page beside the film is loaded from the project’s folder as well', async () => {
+  const options = { path: 'boards/plan.html', runtimeScript: '' };
+  const has = filesAndFolders(['boards/stills/a.png', 'assets/b.png']);
+  const page = '<div data-composition-id="plan"><img src="stills/a.png"><img src="../assets/b.png"></div>';
+  const { html } = await compilePage(page, { readText: async () => null, has }, options);
+  const addresses = new HtmlDocument(html).querySelectorAll('img').map((image) => image.getAttribute('src'));
+  expect(addresses).toEqual(['boards/stills/a.png', 'assets/b.png']);
+});
+
 test('what the film or an outer scene says of an id does not hold for the same id in a scene', async () => {
   const scene = (id: string, more = '') =>
     `<style>#Titel-ä { top: 0 }</style><div id="root" data-composition-id="${id}"><b id="Titel-ä" data-start="1"></b>${more}</div>`;

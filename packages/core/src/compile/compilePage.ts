@@ -4,7 +4,7 @@ import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseComposition } from '../contract/parseComposition.ts';
 import type { VariableValues } from '../contract/variables.ts';
 import { GENERATED_SCRIPT_ATTR, PAGE_FILE_ATTR } from '../marks.ts';
-import { fileOfAddress, folderOf } from '../references/projectPaths.ts';
+import { fileOfAddress, folderOf, PROJECT } from '../references/projectPaths.ts';
 import { rebaseReferences } from '../references/rebaseReferences.ts';
 import { deferScripts, measuresText } from './deferScripts.ts';
 import { useLibraryFrom } from './libraryAddress.ts';
@@ -56,8 +56,7 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
     page.openTemplate.before(...page.openTemplate.content!.childNodes);
     page.openTemplate.remove();
   }
-  // Those that lead from the project's folder: the page is loaded from its own.
-  rebaseReferences(page.documentElement, { from: folderOf(path), to: folderOf(path), has: project.has });
+  rebaseReferences(page.documentElement, { from: folderOf(path), to: PROJECT, has: project.has });
   await inlinePageSheets(page, path, project.readText, budget);
   if (path !== FILM_PAGE) page.documentElement.setAttribute(PAGE_FILE_ATTR, path);
   repairCompositionIds(page);
@@ -70,7 +69,7 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
     readText: project.readText,
     prepare: time,
   });
-  const rebase = { to: folderOf(path), ...(project.has && { has: project.has }) };
+  const rebase = { to: PROJECT, ...(project.has && { has: project.has }) };
   const { rules, values, warnings } = applyVariables(page, options.variables ?? {}, { budget, rebase });
 
   addMountStyles(page, mounts, budget);

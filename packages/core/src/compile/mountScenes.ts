@@ -2,7 +2,7 @@ import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.t
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { HOST_COMPOSITION_ID_ATTR, MOUNT_ATTR, ORIGINAL_COMPOSITION_ID_ATTR, PAGE_GLOBALS } from '../marks.ts';
 import { withSharedIds } from '../source/shareStyles.ts';
-import { fileOfAddress, folderOf, scenePathOf } from '../references/projectPaths.ts';
+import { fileOfAddress, folderOf, PROJECT, scenePathOf } from '../references/projectPaths.ts';
 import { rebaseReferences, type Rebase } from '../references/rebaseReferences.ts';
 import { readSheet } from './cssImports.ts';
 import { renameSharedIds } from './renameIds.ts';
@@ -65,7 +65,7 @@ export async function mountScenes(page: HtmlDocument, parts: Parts): Promise<{ m
 async function loadScene(
   file: string,
   askedId: string | null,
-  { readText, prepare, path, has, budget }: Parts,
+  { readText, prepare, has, budget }: Parts,
 ): Promise<Scene | string> {
   const text = await readText(file);
   if (text === null) return `The scene ${file} is missing.`;
@@ -73,7 +73,7 @@ async function loadScene(
   const scene = readScene(file, await prepare(text, file), askedId);
   if (!scene) return `The scene ${file} has no element with data-composition-id, so there is nothing to show.`;
 
-  const rebase: Rebase = { from: folderOf(file), to: folderOf(path), has };
+  const rebase: Rebase = { from: folderOf(file), to: PROJECT, has };
   rebaseReferences(scene.root, rebase);
   for (const script of scene.scripts) {
     const address = script.getAttribute('src')?.trim();

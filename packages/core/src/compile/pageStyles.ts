@@ -2,7 +2,7 @@ import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.t
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { MOUNT_ATTR } from '../marks.ts';
 import { withSharedIds } from '../source/shareStyles.ts';
-import { folderOf } from '../references/projectPaths.ts';
+import { PROJECT } from '../references/projectPaths.ts';
 import { isSheet, readSheet } from './cssImports.ts';
 import { addressProperty, ownElements } from './renameIds.ts';
 import type { RenderBudget } from './renderBudget.ts';
@@ -18,7 +18,7 @@ export async function inlinePageSheets(
 ): Promise<void> {
   for (const sheet of page.querySelectorAll('style, link').filter(isSheet)) {
     if (sheet.hasAttribute('disabled') || (sheet.tagName === 'style' && !/@import/i.test(sheet.textContent))) continue;
-    const css = await readSheet(sheet, path, { readText, to: folderOf(path) });
+    const css = await readSheet(sheet, path, { readText, to: PROJECT });
     if (css === null) continue;
     budget.chargeGenerated('style sheets', css.length);
     const kept = sheet.attrs.filter(({ name }) => sheet.tagName === 'style' || name === 'id' || name === 'media');

@@ -1,5 +1,8 @@
 /** How the addresses in a page, style sheet or script lead to files of the project, and how they are written. */
 
+/** Wherever a page lies in its project, it is loaded from the project's folder, and so are the addresses in it. */
+export const PROJECT = '';
+
 /** Neither an absolute address, nor one with a scheme, nor a mere fragment. */
 export function isRelativeReference(reference: string): boolean {
   return reference !== '' && !/^(?:[a-z][a-z\d+.-]*:|[/\\#?])/i.test(reference);
