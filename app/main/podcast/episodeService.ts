@@ -10,6 +10,7 @@ import { checkEpisodeSettings } from '@vantora/podcast/plan/checkPlan.ts';
 import { cutPlanSentence } from '@vantora/podcast/plan/planSummary.ts';
 import { cameraCopy, records, soundCopy } from '@vantora/podcast/projectPaths.ts';
 import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
+import { sessionLaughs } from '@vantora/podcast/sound/sessionLaughs.ts';
 import { quietGaps } from '@vantora/podcast/words/quietGaps.ts';
 import type { EpisodeMade } from '@vantora/studio-contracts/bridge/areas/podcast/cut.ts';
 import { usualSettings } from '@vantora/studio-contracts/podcast/cutSettings.data.ts';
@@ -116,13 +117,15 @@ export const episodesOf = oncePerApp((host: Host) => {
         const quiet = await quietGaps(project, srcOf('audio', rel), wordEditsOf(host).levelsOf).catch(() => []);
         gaps.push(...quiet.map((gap) => ({ start: gap.start + start, end: gap.end + start })));
       }
+      // Without them the film is cut all the same, only not around them.
+      const laughs = await sessionLaughs(project, cameras, said, signal).catch(() => []);
       const { cameras: grades } = await readGrades(project);
       const wide = cameras.labels?.wide ?? null;
       const made = await makeEpisode({
         ...{ cameras, settings, sounds, srcOf, grades, words: seated },
         title: (await projectsOf(host).recents.find(project))?.name ?? 'Episode',
         turns: micTurns?.length ? micTurns : turnsFromWords(seated),
-        ...{ overlaps: [], laughs: [], gaps: gaps.toSorted((a, b) => a.start - b.start) },
+        ...{ overlaps: [], laughs, gaps: gaps.toSorted((a, b) => a.start - b.start) },
         faces: (order) =>
           episodeFaces({
             ...{ ...order, project, wide, signal, onProgress: report },

@@ -9,16 +9,19 @@ const leastRise = 0.7;
 /** Each camera's own person, as its microphone tells: whoever it hears better than the others. */
 export function seatsByEar(sounds: readonly CameraSound[], turns: readonly SpeakerTurn[]): Map<string, Seat> {
   const rises: { camera: string; seat: Seat; rise: number }[] = [];
+  const seats = [...new Set(turns.map((turn) => turn.seat))];
   for (const camera of new Set(sounds.map((sound) => sound.camera))) {
     const own = sounds.filter((sound) => sound.camera === camera);
-    const all = levelDuring(own, turns);
-    for (const seat of new Set(turns.map((turn) => turn.seat))) {
-      const theirs = levelDuring(
+    const levels = seats.map((seat) =>
+      levelDuring(
         own,
         turns.filter((turn) => turn.seat === seat),
-      );
-      rises.push({ camera, seat, rise: theirs - all });
-    }
+      ),
+    );
+    // Whoever talks most must not count more.
+    const known = levels.filter(Number.isFinite);
+    const all = known.reduce((sum, level) => sum + level, 0) / known.length;
+    rises.push(...seats.map((seat, at) => ({ camera, seat, rise: levels[at]! - all })));
   }
   const found = new Map<string, Seat>();
   for (const { camera, rise, seat } of rises.toSorted((a, b) => b.rise - a.rise))
@@ -46,7 +49,11 @@ export function labelCameras(
   mics: number,
 ): CameraLabels {
   const shownBy = (place: number) => faces?.labels.find(({ seat, wide }) => seat === place && !wide)?.camera;
-  const isWide = (camera: string) => faces?.labels.some((label) => label.camera === camera && label.wide) ?? false;
+  const seenWide = faces?.labels.flatMap(({ camera, wide }) => (wide ? [camera] : [])) ?? [];
+  // A close camera may have a neighbour in its picture, but it hears its own person best.
+  const far = seenWide.filter((camera) => !byEar.has(camera));
+  const wides = far.length > 0 ? far : seenWide;
+  const widest = wides.find((camera) => camera === faces?.wide) ?? wides[0] ?? null;
   const places = faces?.seats.map(({ index }) => index) ?? [];
   const taken = new Set<Seat>();
   const seatOf = new Map<number, Seat>();
@@ -63,11 +70,11 @@ export function labelCameras(
     taken.add(free);
   }
   const labels = cameras.map((camera): CameraLabels['labels'][number] => {
-    if (isWide(camera)) return { camera, seat: null, wide: true };
+    if (wides.includes(camera)) return { camera, seat: null, wide: true };
     const place = faces?.labels.find((label) => label.camera === camera)?.seat ?? null;
     return { camera, seat: (place === null ? undefined : seatOf.get(place)) ?? byEar.get(camera) ?? null };
   });
   const seats = places.flatMap((place) => seatOf.get(place) ?? []);
   const more = Array.from({ length: mics }, (_, seat) => seat).filter((seat) => !seats.includes(seat));
-  return { wide: faces?.wide ?? null, seats: [...seats, ...more], labels };
+  return { wide: widest, seats: [...seats, ...more], labels };
 }
