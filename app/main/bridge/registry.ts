@@ -17,6 +17,9 @@ export interface CallReport {
   detail?: string;
   /** How long its steps took, and the like. */
   fields: ReportFields;
+  /** What was asked and answered, for whoever counts kinds of it; these are the person's, and go into no report. */
+  args: readonly unknown[];
+  result?: unknown;
 }
 
 const methods = new Map(
@@ -55,18 +58,18 @@ export function createRegistry({ arrive }: { arrive?: (channel: string) => Promi
         return handler(event, ...args);
       };
       await arrive?.(channel);
-      const report = (outcome: CallReport['outcome'], detail: string | undefined) => {
+      const report = (outcome: CallReport['outcome'], detail: string | undefined, result?: unknown) => {
         const durationMs = Math.round(performance.now() - began);
         for (const hear of reporters)
           try {
-            hear({ channel, outcome, durationMs, fields, ...(detail !== undefined && { detail }) });
+            hear({ channel, outcome, durationMs, fields, args, result, ...(detail !== undefined && { detail }) });
           } catch (failure) {
             noteError(failure, 'callReport'); // what is noted of a call never changes its answer
           }
       };
       try {
         const result: unknown = await inIpc(channel, () => withApiOperation(channel, handle));
-        report('resolved', refusalOf(result));
+        report('resolved', refusalOf(result), result);
         return result;
       } catch (failure) {
         report('rejected', markedReason(failure));

@@ -5,15 +5,17 @@ import { buildJoinHandlers } from './joinHandlers.ts';
 import { buildColourHandlers } from './colourHandlers.ts';
 import { buildEpisodeHandlers } from './episodeHandlers.ts';
 import { buildPeopleHandlers } from './peopleHandlers.ts';
+import { createPodcastUsage } from './podcastUsage.ts';
 import { buildSessionHandlers } from './sessionHandlers.ts';
 import { sessionsOf } from './sessionService.ts';
 import { buildVersionHandlers, followVersions } from './versionHandlers.ts';
 
 /** Talks with several cameras, and the person's own footage. A line for each table of the bridge's area. */
 export function installPodcast(host: Host): void {
-  host.handlers.add(buildSessionHandlers(host));
-  host.handlers.add(buildEpisodeHandlers(host));
-  host.handlers.add(buildPeopleHandlers(host));
+  const counted = createPodcastUsage(host);
+  host.handlers.add(counted(buildSessionHandlers(host)));
+  host.handlers.add(counted(buildEpisodeHandlers(host)));
+  host.handlers.add(counted(buildPeopleHandlers(host)));
   host.handlers.add(buildJoinHandlers(host));
   host.handlers.add(buildColourHandlers(host));
   host.handlers.add(buildVersionHandlers(host));

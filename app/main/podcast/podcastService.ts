@@ -42,6 +42,7 @@ export const podcastOf = oncePerApp((host: Host) => {
   const { writes } = studioOf(host);
   const runs = createPodcastRuns();
   const fields: ReadFields[] = [];
+  const hearers: ((project: Folder, status: PodcastStatus) => void)[] = [];
   const stops: ((project: Folder) => unknown)[] = [];
   const turn = new AsyncLocalStorage<Pick<typeof writes, 'write'>>();
   const telling = new Map<string, { waits: boolean; last: Promise<void> }>();
@@ -68,6 +69,7 @@ export const podcastOf = oncePerApp((host: Host) => {
   async function announce(project: Folder): Promise<PodcastStatus> {
     const now = await status(project);
     emit('podcast:changed', { projectPath: project, status: now });
+    for (const hear of hearers) hear(project, now);
     return now;
   }
 
@@ -109,6 +111,8 @@ export const podcastOf = oncePerApp((host: Host) => {
     announce,
     tell,
     writeStep,
+    /** Hears what pages are told. */
+    onStatus: (hear: (project: Folder, status: PodcastStatus) => void) => void hearers.push(hear),
     /** An owner's part of what is known of a project; a later one goes over an earlier one. */
     addFields: (read: ReadFields) => void fields.push(read),
 

@@ -1,5 +1,6 @@
 import { handOver } from '@vantora/projects/handedPaths.ts';
 import type { PodcastDone, PodcastStatus } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
+import { hearReports, type ReportFields } from '@vantora/system/reports/record.ts';
 import { cp, readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -10,14 +11,22 @@ import { podcastOf } from './podcastService.ts';
 let app: AppInHome;
 let project: string;
 let session: string;
+let endReports = () => {};
+const told: (ReportFields & { name: string })[] = [];
 
 beforeAll(async () => {
+  endReports = hearReports((report) => {
+    if (report.kind === 'event') told.push({ ...report.fields, name: report.name });
+  });
   app = await startInHome({});
   ({ path: project } = await app.call<{ path: string }>('projects.create', 'Talk'));
   session = app.at('Session');
   await cp(await talkSession(), session, { recursive: true });
 });
-afterAll(() => app.close());
+afterAll(async () => {
+  endReports();
+  await app.close();
+});
 
 const start = (options = {}) => app.call<PodcastStatus | string>('podcast.start', project, session, options);
 const copies = async () =>
@@ -54,6 +63,10 @@ test('a session comes in once, is stopped in the middle, and goes on behind what
 });
 
 test('a camera is moved by ten seconds at most, and presses that follow each other are one step', async () => {
+  // Its words are written down by themselves.
+  await vi.waitFor(async () =>
+    expect(await app.call('podcast.status', project)).toMatchObject({ state: 'done', transcript: true }),
+  );
   const nudge = (by: unknown) => app.call<PodcastDone | string>('podcast.nudge', project, 'CAM A', by);
   expect(await nudge('1')).toBe('A nudge needs a number of milliseconds.');
   await nudge(6000);
@@ -63,7 +76,7 @@ test('a camera is moved by ten seconds at most, and presses that follow each oth
   expect(steps.map(({ label }) => label)).toEqual(['Line up the cameras', 'Nudge CAM A']);
 });
 
-test('the cameras can be looked at; without words there is nothing to propose', async () => {
+test('the cameras can be looked at, and what was said proposes what to do', async () => {
   type Stills = { camera: string; still: string; discs?: { seat: number; x: number }[] }[];
   const stills = await app.call<Stills>('podcast.stills', project);
   expect(stills.map(({ camera }) => camera)).toEqual(['CAM A', 'CAM B', 'WIDE']);
@@ -72,10 +85,25 @@ test('the cameras can be looked at; without words there is nothing to propose', 
     [1, 0.75],
   ]);
   expect(await app.call('podcast.micSample', project, 5)).toBeNull();
-  expect(await app.call('podcast.facts', project)).toMatchObject({ signals: {}, captions: null });
+  expect(await app.call('podcast.facts', project)).toMatchObject({
+    signals: { cut: { why: '3 cameras, 2 people talking' }, cap: {} },
+    captions: null,
+  });
   expect(await app.call('podcast.folderFacts', session)).toMatchObject({
     ...{ minutes: 1, recorderFiles: 3 },
     perCamera: [{ name: 'CAM A', files: 1 }, { name: 'CAM B' }, { name: 'WIDE' }],
   });
   expect(await app.call('podcast.folderFacts', join(session, 'RECORDER'))).toBeNull();
+});
+
+test('reports tell how it went, and nothing of what it was', async () => {
+  const of = (name: string) => told.filter((report) => report.name === `desktop_${name}`);
+  await vi.waitFor(() => expect(of('footage_added')).toHaveLength(1));
+  expect(of('footage_added')).toEqual([
+    expect.objectContaining({ via: 'podcast', files: 6, videos: 3, read: 6, fps: '25' }),
+  ]);
+  expect(of('podcast_stopped')).toEqual([expect.objectContaining({ what: 'intake' })]);
+  expect(of('podcast_intake_ended').map(({ result }) => result)).toEqual(['failed', 'failed', 'interrupted', 'done']);
+  expect(of('podcast_intake_ended').at(-1)).toMatchObject({ length: '1_5m', cameras: 3, speakers: 2, drift_fixed: 3 });
+  expect(JSON.stringify(told)).not.toContain('CAM A');
 });

@@ -1,5 +1,6 @@
 import type { usageBridge } from '@vantora/studio-contracts/bridge/areas/usage.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import type { Host } from '../host.ts';
 
@@ -9,6 +10,9 @@ const usageLine = /^([a-z_0-9]{1,80})(?::([\w.:,-]{0,1000}))?$/;
 /** These tell apart whose project it was. */
 const editorEvents = ['sync_conflict_shown', 'review_decided'];
 
+const bringsMedia =
+  /^(?:assets:(?:import(?:Dropped|Bytes)?|inspectDrop)|clipboard:importPaste|media:libraryImport|projects:createFromMedia|podcast:start)$/;
+
 const word = /^[\w.-]{1,20}$/;
 const figuresOf = (record: object) =>
   Object.entries(record).filter(
@@ -17,6 +21,13 @@ const figuresOf = (record: object) =>
 
 /** What pages report of their use goes the same way as the main process's own reports. */
 export function installUsage({ handlers, joints }: Host) {
+  handlers.onCall((report) => {
+    if (bringsMedia.test(report.channel))
+      import('./countFootage.ts').then(
+        ({ countFootage }) => countFootage(report),
+        (failure: unknown) => noteError(failure, 'countFootage'),
+      );
+  });
   const choppy = new Set<string>();
   handlers.add({
     async 'usage:reportUsageLine'(_event, line) {
