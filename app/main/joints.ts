@@ -99,7 +99,7 @@ interface Provided {
   referenceExamples: () => ReferenceExample[];
 
   /** Tells the person of something also while they look elsewhere. */
-  notifyPerson: (notice: { title: string; body: string }, kind: 'avatar_ready') => void;
+  notifyPerson: (notice: { title: string; body: string }, kind: 'avatar_ready' | 'stream_post') => void;
 
   // Updates and packs
   videoTools: VideoTools;

@@ -6,7 +6,7 @@ import { createPublishRuns } from '@vantora/publish/publishRuns.ts';
 import { createFilmUpload } from '@vantora/publish/uploadFilm.ts';
 import { publishFailureView } from '@vantora/studio-contracts/publish/publishFailureView.ts';
 import type { PlatformLimits } from '@vantora/studio-contracts/publish/publishFields.ts';
-import type { PublishPlatform } from '@vantora/studio-contracts/publish/publishRecords.ts';
+import type { PublishPlatform, PublishProgress } from '@vantora/studio-contracts/publish/publishRecords.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
 import { track } from '@vantora/system/reports/track.ts';
@@ -34,6 +34,7 @@ export const publishOf = oncePerApp((host: Host) => {
   }
 
   let limits: Promise<Limits> | undefined;
+  const hearers = new Set<(progress: PublishProgress) => void>();
   const runs = createPublishRuns({
     space,
     owner: async () => {
@@ -41,7 +42,10 @@ export const publishOf = oncePerApp((host: Host) => {
       return access && access.owner;
     },
     upload: createFilmUpload({ review, sourceOf, mayPutTo }),
-    onProgress: (progress) => emit('publish:progress', progress),
+    onProgress(progress) {
+      emit('publish:progress', progress);
+      for (const hear of hearers) hear(progress);
+    },
     onEnd(platform, failure) {
       if (platform !== 'youtube') return;
       if (!failure) return track('desktop_publish_succeeded', {});
@@ -69,6 +73,11 @@ export const publishOf = oncePerApp((host: Host) => {
 
   return {
     ...{ assertOn, connecting, runs, space },
+    /** Answers what ends it. */
+    onProgress(hear: (progress: PublishProgress) => void): () => void {
+      hearers.add(hear);
+      return () => void hearers.delete(hear);
+    },
     owner: async () => {
       const access = await readAccess();
       return access && access.owner;

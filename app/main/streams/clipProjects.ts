@@ -1,6 +1,7 @@
 import { factsOf } from '@vantora/agents/engines.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import { writeBlankProject } from '@vantora/projects/blankProject.ts';
+import { isStranger } from '@vantora/projects/list/recents.ts';
 import { filmOfMedia } from '@vantora/projects/mediaFilm.ts';
 import { askEngineOnce } from '@vantora/runs/appWork.ts';
 import { askClaude } from '@vantora/runs/requests/fitScript.ts';
@@ -23,10 +24,13 @@ const askMs = 20_000;
 const recording = 'assets/stream.mp4';
 
 /** Clips as projects of the person's: made, and given their words. */
-export function clipProjectsOf(host: Host): ClipMakerParts {
-  const { maker, present } = projectsOf(host);
+export function clipProjectsOf(host: Host): ClipMakerParts & { guard: ReturnType<typeof createClipGuard> } {
+  const { maker, present, recents } = projectsOf(host);
   const { histories } = studioOf(host);
-  const guard = createClipGuard();
+  const guard = createClipGuard({
+    strangerSince: async (at) =>
+      (await recents.read()).some((one) => isStranger(one) && Date.parse(one.openedAt) >= at),
+  });
 
   /** The agent that the person works with, as for any other film. */
   const ask =
@@ -45,6 +49,7 @@ export function clipProjectsOf(host: Host): ClipMakerParts {
     };
 
   return {
+    guard,
     async makeProject(cut, title) {
       const facts = await probe(cut);
       const { path } = await maker.create({

@@ -18,6 +18,7 @@ import type { Host } from '../host.ts';
 import { clipProjectsOf } from './clipProjects.ts';
 import { createQuestionGuard, isOwnPage } from './questionGuard.ts';
 import { buildStreamHandlers } from './streamHandlers.ts';
+import { streamPostingOf } from './streamPosting.ts';
 import { askAboutStream } from './streamVision.ts';
 
 /** Clips of live streams. */
@@ -50,6 +51,8 @@ export function installStreams(host: Host): void {
   });
   const obsAddress = paths.packaged ? undefined : env.VANTORA_OBS_ADDRESS;
   const look = createLook({ ask: askAboutStream(host, folder), folder });
+  const { guard, ...projects } = clipProjectsOf(host);
+  const posting = streamPostingOf(host, { guard, settings, flagOn: isOn });
   const clips = createStreamClips({
     settings,
     workFolder,
@@ -59,7 +62,8 @@ export function installStreams(host: Host): void {
     chatCredentials: twitch.chatCredentials,
     helix: createHelix({ site, accessToken: twitch.accessToken }),
     look: () => (canSee() ? look : undefined),
-    makeClip: createClipMaker(clipProjectsOf(host)),
+    makeClip: createClipMaker(projects),
+    posting: () => (joints.ask('account') ? posting.parts : undefined),
     keepAwake: () => shell.desktop.keepAwake('Clips are cut from your stream'),
     now: Date.now,
     onStatus: (status) => emit('streamClips:statusChanged', status),
@@ -68,6 +72,7 @@ export function installStreams(host: Host): void {
   handlers.add(
     buildStreamHandlers({
       ...{ clips, settings, twitch, canSee },
+      canPost: posting.canPost,
       ask: createQuestionGuard(host),
       flagOn: isOn,
       seen: (view, event) => teller.seen(view, isOwnPage(host, event)),

@@ -6,7 +6,7 @@ import type { createStreamClips } from '@vantora/streams/streamClips.ts';
 import type { StreamSettingsStore } from '@vantora/streams/streamSettings.ts';
 import type { createTwitchSignIn } from '@vantora/streams/twitch/twitchSignIn.ts';
 import type { AskGuarded } from './questionGuard.ts';
-import { connectQuestion, questions } from './streamQuestions.ts';
+import { connectQuestion, postQuestion, questions } from './streamQuestions.ts';
 
 interface HandlerParts {
   clips: ReturnType<typeof createStreamClips>;
@@ -16,14 +16,13 @@ interface HandlerParts {
   flagOn: () => Promise<boolean>;
   /** Pictures of a stream can be looked at here. */
   canSee: () => boolean;
+  canPost: () => Promise<boolean>;
   /** What the page may know of the sign-in. */
   seen: (view: TwitchView, event: CallEvent) => TwitchView;
 }
 
-type Posts = 'streamClips:approvePost' | 'streamClips:skipPost' | 'streamClips:stopPost';
-
-export function buildStreamHandlers(parts: HandlerParts): Omit<Handlers<typeof streamClipsBridge>, Posts> {
-  const { ask, canSee, clips, flagOn, seen, settings, twitch } = parts;
+export function buildStreamHandlers(parts: HandlerParts): Handlers<typeof streamClipsBridge> {
+  const { ask, canPost, canSee, clips, flagOn, seen, settings, twitch } = parts;
   return {
     'streamClips:status': () => clips.status(),
     async 'streamClips:connect'(event, given) {
@@ -40,7 +39,21 @@ export function buildStreamHandlers(parts: HandlerParts): Omit<Handlers<typeof s
     },
     async 'streamClips:settings'() {
       const read = await settings.read();
-      return { ...read, vision: read.vision && canSee(), canSee: canSee(), canAutoPost: false };
+      return { ...read, vision: read.vision && canSee(), canSee: canSee(), canAutoPost: await canPost() };
+    },
+    async 'streamClips:approvePost'(event, path) {
+      const post = clips.posts()?.find(pathOf(path, 'approvePost'));
+      if (post && (await ask(event, postQuestion('approve', post)))) void clips.posts()?.approve(path);
+      return clips.status();
+    },
+    'streamClips:skipPost'(_event, path) {
+      clips.posts()?.skip(pathOf(path, 'skipPost'));
+      return clips.status();
+    },
+    async 'streamClips:stopPost'(event, path) {
+      const post = clips.posts()?.find(pathOf(path, 'stopPost'));
+      if (post && (await ask(event, postQuestion('stop', post)))) clips.posts()?.stop(path);
+      return clips.status();
     },
 
     async 'streamClips:twitchStatus'(event) {
@@ -59,6 +72,11 @@ export function buildStreamHandlers(parts: HandlerParts): Omit<Handlers<typeof s
       return seen(await (isYes ? twitch.disconnect() : twitch.status()), event);
     },
   };
+}
+
+function pathOf(path: unknown, verb: string): string {
+  if (typeof path !== 'string') throw new TypeError(`${verb} takes a project's path.`);
+  return path;
 }
 
 /** Whatever a page sends. */

@@ -1,4 +1,4 @@
-import { channelAddress, type StreamConnect } from '@vantora/studio-contracts/streams/streamStatus.ts';
+import { channelAddress, type StreamConnect, type StreamPost } from '@vantora/studio-contracts/streams/streamStatus.ts';
 import { channelName } from '@vantora/streams/chat/channelName.ts';
 
 /** What a connect does, for somebody who has not seen the form. */
@@ -52,3 +52,19 @@ export const questions = {
     stops: true,
   },
 };
+
+export const postQuestion = (what: 'approve' | 'stop', { path, title }: StreamPost) =>
+  what === 'approve'
+    ? {
+        message: `Post “${title}” to YouTube?`,
+        detail: 'It goes to your channel as a public video that is “not made for kids”, right away.',
+        yes: 'Post',
+        scope: path,
+      }
+    : {
+        message: `Keep “${title}” from being posted?`,
+        detail: 'The clip itself stays as it is.',
+        yes: 'Stop it',
+        scope: path,
+        stops: true,
+      };

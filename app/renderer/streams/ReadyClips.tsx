@@ -1,16 +1,21 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
-import type { StreamClip, StreamClipsStatus } from '@vantora/studio-contracts/streams/streamStatus.ts';
-import { openRecent } from '../frame/project/openRecent.ts';
-import { posterAddress } from '../frame/project/ProjectPicture.tsx';
+import type { StreamClip, StreamState } from '@vantora/studio-contracts/streams/streamStatus.ts';
+import type { ReactNode } from 'react';
 import { useRecentProjects } from '../frame/project/recentProjects.ts';
+import { ClipPicture } from './ClipPicture.tsx';
 import { countOf } from './countOf.ts';
 import { PanelHead } from './PanelHead.tsx';
-import { act, useStreams } from './streamStore.ts';
+import { act, openClip, useStreams } from './streamStore.ts';
+
+interface ReadyClipsProps extends Extract<StreamState, { state: 'ready' }> {
+  /** What becomes of them. */
+  children: ReactNode;
+}
 
 /** The clips as they will be seen. A press opens the project. */
-export function ReadyClips({ clips, message, vision }: Extract<StreamClipsStatus, { state: 'ready' }>) {
+export function ReadyClips({ children, clips, message, vision }: ReadyClipsProps) {
   const busy = useStreams((streams) => streams.busy);
   return (
     <>
@@ -26,6 +31,7 @@ export function ReadyClips({ clips, message, vision }: Extract<StreamClipsStatus
       {vision === 'unavailable' && (
         <p className="mt-3 text-ink-3">The video couldn’t be looked at, so chat and sound chose alone.</p>
       )}
+      {children}
       <div className="-mx-3.5 mt-3.5 border-t border-line px-2.5 pt-2">
         <Button
           icon={<Icon name="eye" size={14} />}
@@ -41,19 +47,17 @@ export function ReadyClips({ clips, message, vision }: Extract<StreamClipsStatus
 
 function Clip({ clip: { path, title, why } }: { clip: StreamClip }) {
   const project = useRecentProjects().projects.find((one) => one.path === path);
-  const picture = project && posterAddress(project);
   const length = clockDuration(project?.durationSeconds ?? project?.compositionSeconds);
-  const open = () => openRecent(project ?? { path }, { onError: (error) => useStreams.setState({ error }) });
   return (
     <li className="min-w-0">
       <button
         type="button"
         title={why}
-        onClick={() => void open()}
+        onClick={() => void openClip(project ?? { path })}
         className="block w-full rounded-clip text-left text-micro text-ink-2 hover:text-ink"
       >
-        <span className="relative mb-1 block aspect-[9/16] overflow-hidden rounded-[7px] bg-sunk">
-          {picture && <img src={picture} alt="" className="size-full object-cover" />}
+        <span className="relative mb-1 block">
+          <ClipPicture path={path} className="aspect-[9/16] rounded-[7px]" />
           {length && (
             <span className="figures absolute right-[3px] bottom-[3px] rounded-[4px] bg-scrim-film px-[3px] text-micro leading-[13px] font-medium text-film">
               {length}

@@ -11,6 +11,7 @@ import { PanelHead } from './PanelHead.tsx';
 import { ReadyClips } from './ReadyClips.tsx';
 import { act, readSettings, useStreams } from './streamStore.ts';
 import { StreamForm } from './StreamForm.tsx';
+import { StreamPosts } from './StreamPosts.tsx';
 import { TwitchCode } from './TwitchCode.tsx';
 import { useTwitch } from './useTwitch.ts';
 
@@ -54,7 +55,11 @@ function View({ status, twitch }: { status: StreamClipsStatus; twitch: ReturnTyp
     case 'building':
       return <Building {...status} />;
     case 'ready':
-      return <ReadyClips {...status} />;
+      return (
+        <ReadyClips {...status}>
+          <StreamPosts {...status} />
+        </ReadyClips>
+      );
     case 'off':
     case 'failed':
       return <StreamForm failure={status.state === 'failed' ? status.message : null} twitch={twitch} />;

@@ -6,6 +6,7 @@ import { type ReactNode, useId } from 'react';
 import { OverlayPicker } from './OverlayPicker.tsx';
 import { PanelHead } from './PanelHead.tsx';
 import { connect, editDraft, useStreams } from './streamStore.ts';
+import { useYoutube, YoutubeLine } from './YoutubeLine.tsx';
 import type { Twitch } from './useTwitch.ts';
 
 /** Two fields; the rest is ticked as most people have it. */
@@ -67,6 +68,7 @@ export function StreamForm({ failure, twitch }: { failure: string | null; twitch
           </div>
         )}
       </div>
+      {draft.canAutoPost && <AutoPostTick />}
       {failure && (
         <p role="alert" className="mt-3.5 text-failed">
           {failure}
@@ -80,6 +82,24 @@ export function StreamForm({ failure, twitch }: { failure: string | null; twitch
         under Settings, Output, with 60 seconds or more.
       </p>
     </form>
+  );
+}
+
+/** Ticked only while there is a channel to post to. */
+function AutoPostTick() {
+  const isWanted = useStreams(({ draft }) => draft.autoPost);
+  const hasChannel = useYoutube();
+  return (
+    <div className="mt-2.5">
+      <Checkbox checked={isWanted && hasChannel} disabled={!hasChannel} onChange={(on) => editDraft('autoPost', on)}>
+        Auto-post my best clips to YouTube (up to 5 per stream)
+      </Checkbox>
+      {!hasChannel && (
+        <p className="ml-6 text-ink-3">
+          <YoutubeLine />
+        </p>
+      )}
+    </div>
   );
 }
 

@@ -5,6 +5,9 @@ import type {
   StreamSettings,
 } from '@vantora/studio-contracts/streams/streamStatus.ts';
 import { create } from 'zustand';
+import { openRecent, type RecentToOpen } from '../frame/project/openRecent.ts';
+import { usePublish } from '../publish/publishStates.ts';
+import { ACCOUNT } from '../publish/publishStore.ts';
 import { failureSentence, noteError } from '../frame/reports.ts';
 
 /** The form as it stands; it outlives the panel. */
@@ -82,6 +85,10 @@ export async function readSettings(): Promise<void> {
   }
 }
 
+/** A clip is a project. */
+export const openClip = (project: RecentToOpen): Promise<boolean> =>
+  openRecent(project, { onError: (error) => useStreams.setState({ error }) });
+
 /** One at a time. What fails stays to be read until the next one. */
 export async function act(work: () => Promise<StreamClipsStatus>): Promise<void> {
   if (useStreams.getState().busy) return;
@@ -98,7 +105,8 @@ export async function act(work: () => Promise<StreamClipsStatus>): Promise<void>
 export const connect = (): Promise<void> =>
   act(async () => {
     const { canAutoPost: _post, canSee: _see, hasPassword, password, ...wish } = useStreams.getState().draft;
-    const sent: StreamConnect = { ...wish, ...(password && { password }) };
+    const hasChannel = usePublish.getState()[ACCOUNT]?.status?.connection.connected === true;
+    const sent: StreamConnect = { ...wish, autoPost: wish.autoPost && hasChannel, ...(password && { password }) };
     const status = await desktop.streamClips.connect(sent);
     if (status.state !== 'failed')
       useStreams.setState(({ draft }) => ({

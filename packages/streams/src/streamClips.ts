@@ -1,24 +1,31 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { StreamClipsStatus, StreamConnect } from '@vantora/studio-contracts/streams/streamStatus.ts';
+import type { StreamClipsStatus, StreamConnect, StreamState } from '@vantora/studio-contracts/streams/streamStatus.ts';
 import { overlayChoiceOf } from '@vantora/studio-contracts/streams/overlays.data.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { channelName } from './chat/channelName.ts';
 import { type ConnectObs, type ObsClient, ObsSilent } from './obs/obsClient.ts';
 import { createWatch, type Watch, type WatchOptions, type WatchParts } from './session/watch.ts';
+import { type AutoPostParts, createPosting, type Posting } from './posts/autoPost.ts';
 import type { StreamSettingsStore } from './streamSettings.ts';
 import { streamWords } from './streamWords.ts';
 
-interface StreamClipsParts extends Omit<WatchParts, 'obs' | 'options' | 'signal' | 'show' | 'status'> {
+type Given = 'obs' | 'options' | 'signal' | 'show' | 'status' | 'onSession' | 'onClip';
+
+interface StreamClipsParts extends Omit<WatchParts, Given> {
   settings: StreamSettingsStore;
   flagOn: () => Promise<boolean>;
   connectObs: ConnectObs;
   onStatus: (status: StreamClipsStatus) => void;
+  /** Posts the best clips; nothing where that cannot be. */
+  posting: () => AutoPostParts | undefined;
 }
 
 /** Follows one stream after the other. Each connect, and each end, calls off whatever went on before. */
-export function createStreamClips({ connectObs, flagOn, onStatus, settings, ...parts }: StreamClipsParts) {
-  let status: StreamClipsStatus = { state: 'off' };
+export function createStreamClips({ connectObs, flagOn, onStatus, posting, settings, ...parts }: StreamClipsParts) {
+  let status: StreamState = { state: 'off' };
+  let posts: Posting | undefined;
+  let wantsPosts = false;
   let current = new AbortController();
   let options: WatchOptions | undefined;
   let watch: Watch | undefined;
@@ -28,13 +35,27 @@ export function createStreamClips({ connectObs, flagOn, onStatus, settings, ...p
     current = new AbortController();
     watch?.close();
     watch = undefined;
+    posts?.close();
+    posts = undefined;
     return current.signal;
   }
 
-  function show(next: StreamClipsStatus): StreamClipsStatus {
+  const told = (): StreamClipsStatus => {
+    if (!wantsPosts || status.state === 'off') return status;
+    return { ...status, ...(posts?.told() ?? { autoPost: posting() ? 'off' : 'unavailable' }) };
+  };
+
+  /** Posts of the stream before are over then; those that were ordered go on. */
+  function startPosting(channel: string | null) {
+    posts?.close();
+    const front = wantsPosts ? posting() : undefined;
+    posts = front && createPosting(front, { channel }, () => onStatus(told()));
+  }
+
+  function show(next: StreamState): StreamClipsStatus {
     status = next;
-    onStatus(status);
-    return status;
+    onStatus(told());
+    return told();
   }
 
   /** Answers when the recording program has let us in, or has not. */
@@ -48,7 +69,11 @@ export function createStreamClips({ connectObs, flagOn, onStatus, settings, ...p
       return;
     }
     if (signal.aborted) return obs.close();
-    watch = createWatch({ ...parts, obs, options: wish, signal, status: () => status, show });
+    watch = createWatch({
+      ...{ ...parts, obs, options: wish, signal, status: () => status, show },
+      onSession: () => startPosting(wish.channel),
+      onClip: (clip) => posts?.offer(clip),
+    });
     show({ state: 'waiting', channel: wish.channel });
     track('desktop_stream_clips_connected');
     await begin(watch, signal);
@@ -67,22 +92,23 @@ export function createStreamClips({ connectObs, flagOn, onStatus, settings, ...p
   }
 
   return {
-    status: () => status,
+    status: told,
 
     async connect({ autoPost, channel: typed, password, ...rest }: StreamConnect): Promise<StreamClipsStatus> {
       const before = current.signal;
       const isOn = await flagOn();
-      if (before.aborted) return status;
+      if (before.aborted) return told();
       if (!isOn) throw new Refusal(streamWords.off);
       const signal = reset();
       const channel = typed.trim() ? channelName(typed) : null;
       if (channel === undefined) return show({ state: 'failed', message: streamWords.noChannel });
       const { autoRecord, templates, vision } = rest;
+      wantsPosts = autoPost;
       options = { channel, autoRecord, templates, vision, overlay: overlayChoiceOf(rest.overlay) };
       await settings.save({ ...options, autoPost }, password);
       const used = password ?? (await settings.password()) ?? undefined;
       if (!signal.aborted) await open(options, used, signal);
-      return status;
+      return told();
     },
 
     disconnect(): StreamClipsStatus {
@@ -92,18 +118,20 @@ export function createStreamClips({ connectObs, flagOn, onStatus, settings, ...p
 
     /** After a stream is done with, whatever came of it. */
     async watchNext(): Promise<StreamClipsStatus> {
-      if (!options || (status.state !== 'ready' && status.state !== 'failed')) return status;
+      if (!options || (status.state !== 'ready' && status.state !== 'failed')) return told();
       if (watch?.isOpen()) {
         const { signal } = current;
         show({ state: 'waiting', channel: options.channel });
         await begin(watch, signal);
-        return status;
+        return told();
       }
       const signal = reset();
       const password = (await settings.password()) ?? undefined;
       if (!signal.aborted) await open(options, password, signal);
-      return status;
+      return told();
     },
+
+    posts: () => posts,
 
     /** Stopping now would lose something. */
     isBusy: () => status.state === 'live' || status.state === 'building',

@@ -17,7 +17,7 @@ const defaultSettings: StreamSettings = {
   overlay: 'auto',
 };
 
-type Stored = Partial<Record<keyof StreamSettings | 'visionBy', unknown>>;
+type Stored = Partial<Record<keyof StreamSettings | 'visionBy' | 'autoPostApprovals', unknown>>;
 
 /** The form as it was last connected with. The password of the recording program lies apart, sealed. */
 export function createStreamSettings(folder: string, password: SecretFile) {
@@ -41,6 +41,18 @@ export function createStreamSettings(folder: string, password: SecretFile) {
       };
     },
     password: password.read,
+    /** How many posts the person has looked at and let out, by channel. */
+    approvals: {
+      count: async (channel: string): Promise<number> => approvalsIn(await stored())[channel] ?? 0,
+      async add(channel: string): Promise<void> {
+        await withFileLock(file, async () => {
+          const before = await stored();
+          const counts = approvalsIn(before);
+          const autoPostApprovals = { ...counts, [channel]: (counts[channel] ?? 0) + 1 };
+          await writeJson(file, { ...before, autoPostApprovals });
+        });
+      },
+    },
     /** An empty password forgets the saved one; none leaves it. */
     async save(settings: StreamSettings, typed?: string): Promise<void> {
       await withFileLock(file, async () => {
@@ -50,6 +62,11 @@ export function createStreamSettings(folder: string, password: SecretFile) {
       if (typed !== undefined) await password.write(typed || null);
     },
   };
+}
+
+function approvalsIn({ autoPostApprovals: counts }: Stored): Record<string, number> {
+  const entries = Object.entries(typeof counts === 'object' && counts ? counts : {});
+  return Object.fromEntries(entries.filter(([, count]) => Number.isSafeInteger(count) && (count as number) > 0));
 }
 
 export type StreamSettingsStore = ReturnType<typeof createStreamSettings>;

@@ -61,8 +61,11 @@ async function start(options: Partial<Parameters<typeof openObs>[0]> = {}, url?:
     chatCredentials: async () => null,
     helix: { clips: async () => [] },
     look: () => undefined,
-    makeClip: async ({ moment, peak }) =>
-      ({ path: `/clip at ${peak}`, title: '', why: moment.why, peak }) as StreamClip,
+    posting: () => undefined,
+    makeClip: async ({ moment, peak }) => ({
+      clip: { path: `/clip at ${peak}`, title: '', why: moment.why, peak } satisfies StreamClip,
+      decorated: Promise.resolve({ hook: null, punchline: null }),
+    }),
     keepAwake: () => () => undefined,
     now,
     onStatus: ({ state }) => void states.push(state),

@@ -56,7 +56,8 @@ export function installNotices(host: Host): void {
     table.onEvent(({ job }) => void unseen.job(job).catch((failure: unknown) => noteError(failure, 'runNotice'))),
   );
   rendersOf(host).onEnd(({ job: { id, options }, status, path, failed }) => {
-    if (status === 'cancelled' || options.entry === 'home') return;
+    // Several together have one of their own, and a clip that is about to be posted says so.
+    if (status === 'cancelled' || ['home', 'stream_clips'].includes(options.entry)) return;
     const { dir } = options.project;
     const notice: ProjectNotice = path
       ? { kind: 'export_ready', project: dir, body: 'Export ready.', file: path }

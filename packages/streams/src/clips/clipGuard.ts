@@ -1,7 +1,7 @@
 import { isRecorded } from '@vantora/studio-server/files/projectFiles.ts';
 import { walkProject } from '@vantora/studio-server/files/walkProject.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 
 /** Words beside a recording are the app's own record of it. */
 const isWords = (path: string) => path.endsWith('.transcript.json');
@@ -16,10 +16,17 @@ async function signatureOf(project: Folder): Promise<string | null> {
   return lines.length > 0 ? lines.toSorted().join('\n\n') : null;
 }
 
+interface GuardParts {
+  /** Whether somebody else's film was opened since then: it could have brought what is no clip of this stream. */
+  strangerSince: (at: Epoch) => Promise<boolean>;
+  now?: () => Epoch;
+}
+
 /** Knows the clips that the app has made, as long as nobody else has changed them. */
-export function createClipGuard() {
+export function createClipGuard({ strangerSince, now = Date.now }: GuardParts) {
   /** Null for good once a clip was found changed. */
   const made = new Map<Folder, string | null>();
+  const madeAt = new Map<Folder, Epoch>();
   const writing = new Map<Folder, Promise<unknown>>();
 
   async function isUnchanged(project: Folder): Promise<boolean> {
@@ -31,6 +38,7 @@ export function createClipGuard() {
   return {
     async markMade(project: Folder): Promise<void> {
       made.set(project, await signatureOf(project));
+      madeAt.set(project, now());
     },
     /** For the app's own changes, one after another. */
     async ownWrite<Result>(project: Folder, work: () => Promise<Result>): Promise<Result> {
@@ -51,9 +59,10 @@ export function createClipGuard() {
       return mine;
     },
     /** Why the app does not answer for what is in a clip. */
-    async refusal(project: Folder): Promise<'clip_changed' | null> {
+    async refusal(project: Folder): Promise<'clip_changed' | 'film_loaded' | null> {
       await writing.get(project);
-      return (await isUnchanged(project)) ? null : 'clip_changed';
+      if (!(await isUnchanged(project))) return 'clip_changed';
+      return (await strangerSince(madeAt.get(project)!)) ? 'film_loaded' : null;
     },
   };
 }

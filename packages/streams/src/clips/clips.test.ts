@@ -82,13 +82,16 @@ test('the app answers for a clip as long as nobody else has touched it', async (
   const page = join(project, 'index.html');
   await mkdir(join(project, 'renders'), { recursive: true });
   await writeFile(page, '<p>a</p>');
-  const guard = createClipGuard();
+  let strangers = false;
+  const guard = createClipGuard({ strangerSince: async () => strangers });
   expect(await guard.refusal(project)).toBe('clip_changed');
   await guard.markMade(project);
   await writeFile(join(project, 'renders', 'clip.mp4'), 'its own export');
   await writeFile(page, '<p data-vna-id="x1">a</p>');
   await Promise.all(['b', 'c'].map((text) => guard.ownWrite(project, () => writeFile(page, text))));
   expect(await guard.refusal(project)).toBeNull();
+  strangers = true;
+  expect(await guard.refusal(project)).toBe('film_loaded');
   await writeFile(page, 'somebody else');
   expect(await guard.refusal(project)).toBe('clip_changed');
   await expect(guard.ownWrite(project, async () => undefined)).rejects.toThrow('The stream clip changed');

@@ -63,13 +63,22 @@ interface Wish {
   onNamed: () => void;
 }
 
+export interface CutClip {
+  clip: StreamClip;
+  /** Its words, once it has them; never fails. */
+  decorated: Promise<Decoration>;
+  /** Where the moment is in the clip, where it was edited. */
+  peakOut?: Seconds;
+}
+
+const undecorated: Decoration = { hook: null, punchline: null };
 const liveThreads = 2;
 
 /** Cuts moments, each into a project of its own. */
 export function createClipMaker({ decorate, makeProject }: ClipMakerParts) {
   const inTurn = createSlots(1);
 
-  return async function makeClip(wish: Wish): Promise<StreamClip> {
+  return async function makeClip(wish: Wish): Promise<CutClip> {
     const { camera, channel, index, liveUntil, material, moment, out, overlay, peak, signal, templates } = wish;
     const { db, end, ratio, start, views, why } = moment;
     const plan = templates ? planClip({ ...moment, index }) : null;
@@ -94,21 +103,25 @@ export function createClipMaker({ decorate, makeProject }: ClipMakerParts) {
         ...(db !== undefined && { db }),
         ...(views !== undefined && { views }),
       };
-      if (plan) void addWords(clip, { plan: { ...plan, camH: layout.camH }, why, index, channel, overlay });
-      return clip;
+      if (!plan) return { clip, decorated: Promise.resolve(undecorated) };
+      const request = { plan: { ...plan, camH: layout.camH }, why, index, channel, overlay };
+      return { clip, decorated: addWords(clip, request), peakOut: plan.peakOut };
     } finally {
       await rm(out, { force: true });
     }
 
-    async function addWords(clip: StreamClip, request: DecorationRequest) {
+    async function addWords(clip: StreamClip, request: DecorationRequest): Promise<Decoration> {
       try {
         await liveUntil;
-        const { hook } = await inTurn(() => decorate(clip.path, request, signal), { signal });
-        if (hook === null || signal.aborted) return;
-        clip.title = hook;
-        wish.onNamed();
+        const words = await inTurn(() => decorate(clip.path, request, signal), { signal });
+        if (words.hook !== null && !signal.aborted) {
+          clip.title = words.hook;
+          wish.onNamed();
+        }
+        return words;
       } catch (failure) {
         if (!signal.aborted) noteError(failure, 'streamClipsDecorate');
+        return undecorated;
       }
     }
   };

@@ -1,4 +1,4 @@
-import type { StreamClipsStatus } from '@vantora/studio-contracts/streams/streamStatus.ts';
+import type { StreamState } from '@vantora/studio-contracts/streams/streamStatus.ts';
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
@@ -12,6 +12,7 @@ import type { ObsClient } from '../obs/obsClient.ts';
 import { obsWords } from '../obs/obsWords.ts';
 import { cameraFor, readScene } from '../obs/readScene.ts';
 import { saveReplay } from '../obs/saveReplay.ts';
+import type { OfferedClip } from '../posts/autoPost.ts';
 import { builtMessage, streamWords } from '../streamWords.ts';
 import type { Helix } from '../twitch/helix.ts';
 import type { LookAtRecording } from '../vision/lookAtRecording.ts';
@@ -43,8 +44,11 @@ export interface WatchParts {
   /** Answers what lets the computer sleep again. */
   keepAwake: () => () => void;
   now: () => Epoch;
-  status: () => StreamClipsStatus;
-  show: (status: StreamClipsStatus) => void;
+  /** A stream begins. */
+  onSession: () => void;
+  onClip: (clip: OfferedClip) => void;
+  status: () => StreamState;
+  show: (status: StreamState) => void;
   signal: AbortSignal;
 }
 
@@ -86,6 +90,7 @@ export function createWatch(parts: WatchParts) {
       make: async (wish) => make(session, wish, 'live'),
     });
     running = { session, live };
+    parts.onSession();
     tellLive();
     void readChat(running);
     startReplay().catch((failure: unknown) => noteError(failure, 'streamClipsReplay'));
@@ -134,18 +139,21 @@ export function createWatch(parts: WatchParts) {
   ) {
     const { channel, overlay, templates } = options;
     await mkdir(folder, { recursive: true });
-    const clip = await parts.makeClip({
+    const cut = await parts.makeClip({
       ...{ ...wish, channel, overlay, templates, signal },
       camera: cameraFor(await session.scene, wish.material.size),
       out: join(folder, `clip-${wish.index + 1}.mp4`),
       ...(when === 'live' && { liveUntil: session.over }),
       onNamed() {
         const now = status();
-        if (now.state === 'ready' && now.clips.includes(clip)) show({ ...now });
+        if (now.state === 'ready' && now.clips.includes(cut.clip)) show({ ...now });
       },
     });
     signal.throwIfAborted();
-    session.clips.push({ clip, score: wish.moment.score, isLive: when === 'live' });
+    const { clip, decorated, peakOut } = cut;
+    const { score } = wish.moment;
+    session.clips.push({ clip, score, isLive: when === 'live' });
+    parts.onClip({ path: clip.path, title: clip.title, why: clip.why, score, peakOut, decorated });
     tellLive();
   }
 

@@ -17,7 +17,8 @@ export interface StreamClip {
   views?: number;
 }
 
-export type StreamClipsStatus =
+/** Where a stream is. */
+export type StreamState =
   | { state: 'off' }
   | { state: 'connecting' }
   /** For a stream or a recording to begin. */
@@ -42,6 +43,35 @@ export type StreamClipsStatus =
       vision?: 'on' | 'unavailable';
     }
   | { state: 'failed'; message: string };
+
+/** So many posts the person looks at first; after them, each waits for a while and can be stopped. */
+export const approvalsWanted = 3;
+
+export interface StreamPost {
+  /** The clip's project. */
+  path: Folder;
+  title: string;
+  state: 'pending' | 'awaiting' | 'posting' | 'posted' | 'refused' | 'stopped';
+  /** While it waits for a yes. */
+  description?: string;
+  /** When one that is held back goes out. */
+  at?: Epoch;
+  /** Where it is to be seen. */
+  url?: string;
+  /** Why it did not go out. */
+  code?: string;
+}
+
+/** What is posted of a stream's clips; there where the person has asked for it. */
+export interface StreamPosting {
+  autoPost: 'unavailable' | 'off' | 'asking' | 'on' | 'declined';
+  postNote?: string;
+  posts: StreamPost[];
+  /** In this session; null before the first. */
+  approved: number | null;
+}
+
+export type StreamClipsStatus = StreamState & Partial<StreamPosting>;
 
 export interface StreamSettings {
   channel: string | null;
