@@ -97,5 +97,3 @@ export function createAutoPublish(host: Host, { ask, refusal }: AutoPublishParts
     cancel: service.runs.cancel,
   };
 }
-
-export type AutoPublish = ReturnType<typeof createAutoPublish>;

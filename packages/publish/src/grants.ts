@@ -10,7 +10,7 @@ export interface PostGrant {
 }
 
 /** A project's newest export. `key`: another text for another one. */
-export interface GrantedFilm {
+interface GrantedFilm {
   film: ReadyExport;
   key: string;
 }

@@ -31,7 +31,12 @@ function open(changes: Partial<AutoPostParts> = {}, approvedBefore = 3) {
     },
     musicScores: async () => [0],
     notify: vi.fn(),
-    approvals: { count: async () => approvals, add: async () => void approvals++ },
+    approvals: {
+      count: async () => approvals,
+      add: async () => {
+        approvals += 1;
+      },
+    },
     flagOn: async () => true,
     cancel: vi.fn(),
     async publish(grant, project, { title }, hear) {
