@@ -57,11 +57,18 @@ test.each([
     'tl.addLabel("in", 1).from("#title", { y: 4 }, 2).to("#next", { x: 4 }, "in+=0.5");',
   ],
   [
+    'tl.from("#next b", { y: 1, stagger: 0.1 }).from("#title", { y: 4 }, "-=0.2").to("#next", { x: 4 });',
+    'tl.from("#next b", { y: 1, stagger: 0.1 }).from("#title", { y: 4 }, 1.4).to("#next", { x: 4 }, 0.9);',
+  ],
+  [
     '["#title", "#next"].forEach((who, at) => tl.from(who, { y: 4 }, at));',
     'tl.from("#title", { y: 4 }, 1);\ntl.from("#next", { y: 4 }, 1);',
   ],
 ])('a tween that others place, or a loop makes, moves with its own clip alone: %s', (tweens, moved) => {
-  const html = page.replace(/tl\.from[^]*5\.5\);/, tweens).replace('title + 0.5', '5.5');
+  const html = page
+    .replace(/tl\.from[^]*5\.5\);/, tweens)
+    .replace('title + 0.5', '5.5')
+    .replace('There', '<b></b><b></b>');
   expect(changeClips(html, [{ clip: title!, start: 2 }])).toContain(moved);
 });
 

@@ -4,6 +4,7 @@ import { flattenExpandedTweens } from './flattenTweens.ts';
 import { parseGsapScriptAcorn } from './parseScript.ts';
 import { patchScript, setEntries, setPosition } from './scriptPatch.ts';
 import { targetMatcher, type ElementCache } from './targetMatcher.ts';
+import { withStaggers } from './withStaggers.ts';
 import { hasExactStart, isRelative } from './writeTweens.ts';
 
 interface ShiftPlan {
@@ -42,12 +43,12 @@ export function applyPositionPlans(
   /** When each tween that is placed by others has to begin. */
   const relative = new Map<number, number>();
   const patched = patchScript(script, (patch) => {
-    for (const [at, tween] of patch.parse.located.entries()) {
-      const { call, animation } = tween;
+    const timed = withStaggers(script, patch.parse, page);
+    for (const [at, { call, animation }] of patch.parse.located.entries()) {
+      const tween = timed.located[at]!;
       const isPlacedByOthers = isRelative(tween);
-      const start = isPlacedByOthers ? animation.resolvedStart : (animation.position as number);
-      const isKnown =
-        start !== undefined && !animation.global && (!isPlacedByOthers || hasExactStart(patch.parse, tween));
+      const start = isPlacedByOthers ? tween.animation.resolvedStart : (animation.position as number);
+      const isKnown = start !== undefined && !animation.global && (!isPlacedByOthers || hasExactStart(timed, tween));
       let position = isKnown ? start : null;
       let duration = call.method === 'set' ? null : ownDuration(animation.duration, call.varsArg);
       for (const [index, plan] of plans.entries()) {
@@ -64,7 +65,7 @@ export function applyPositionPlans(
     }
     return changed.includes(true);
   });
-  return { script: changed.includes(true) ? placeRelatives(patched, relative) : patched, changed };
+  return { script: changed.includes(true) ? placeRelatives(patched, relative, page) : patched, changed };
 }
 
 /** The same for a script in which loops and helpers may make the tweens: those that a plan moves are written out first. */
@@ -81,17 +82,18 @@ export function retimeClips(script: string, plans: readonly PositionPlan[], page
  * "<0.2", a label, or no place at all: such a tween would stay behind when its own clip is moved, and go along when
  * another's is. Where it no longer begins when it has to, it gets its seconds.
  */
-function placeRelatives(script: string, starts: ReadonlyMap<number, number>): string {
+function placeRelatives(script: string, starts: ReadonlyMap<number, number>, page?: DocumentView): string {
   const placed = patchScript(script, (patch) => {
+    const { located } = withStaggers(script, patch.parse, page);
     const wrong = [...starts].filter(([at, start]) => {
-      const { resolvedStart = NaN } = patch.parse.located[at]!.animation;
+      const { resolvedStart = NaN } = located[at]!.animation;
       return !(Math.abs(resolvedStart - start) < 0.0005);
     });
-    for (const [at, start] of wrong) setPosition(patch, patch.parse.located[at]!.call, toMilliseconds(start));
+    for (const [at, start] of wrong) setPosition(patch, located[at]!.call, toMilliseconds(start));
     return wrong.length > 0;
   });
   // Others may count from those that have just got theirs.
-  return placed === script ? script : placeRelatives(placed, starts);
+  return placed === script ? script : placeRelatives(placed, starts, page);
 }
 
 /** One that the tween has from the timeline's defaults or its keyframes is its own as soon as it is stretched. */
