@@ -113,10 +113,13 @@ test.each([
   expect(paste(page, 'one.html')).toContain(`("#title-2", ${written}, 6)`);
 });
 
-test('a tween that counts from the one before it stays behind, and that is told', () => {
-  const html = page.replace('window.', 'tl.to("#title", { x: 1 }, "<");\nwindow.');
+test('a tween whose time is worked out stays behind, and that is told; one that a loop makes comes along', () => {
+  const html = (tween: string) => page.replace('window.', `${tween};\nwindow.`);
   const onLeftOut = vi.fn();
-  pasteClips(html, { ...copied, html }, { ...place, onLeftOut });
+  const paste = (tween: string) => pasteClips(html(tween), { ...copied, html: html(tween) }, { ...place, onLeftOut });
+  expect(paste('["#title"].forEach((one) => tl.to(one, { x: 1 }, 2))')).toContain('tl.to("#title-2", { x: 1 }, 6)');
+  expect(onLeftOut).not.toHaveBeenCalled();
+  paste('tl.to("#title", { x: 1 }, later())');
   expect(onLeftOut).toHaveBeenCalledOnce();
 });
 

@@ -1,6 +1,7 @@
 import { idSelector } from '@vantora/core/contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { copyTweensToSelector } from '@vantora/core/gsap/cutTweens.ts';
+import { flattenExpandedTweens } from '@vantora/core/gsap/flattenTweens.ts';
 import { declaresBesideTimeline, valuesForOtherScript } from '@vantora/core/gsap/namesInUse.ts';
 import { parseForWrite } from '@vantora/core/gsap/scriptPatch.ts';
 import { insertTween, insertTweenStatement } from '@vantora/core/gsap/writeTweens.ts';
@@ -136,7 +137,10 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
     (text, { selector, inCopy, later, rest }) => {
       const left = rest ? editTimelineScript(text, (now) => aimElsewhere(now, selector, rest)) : text;
       if (inCopy === undefined) return left;
-      return addTweens(left, copiedTweens(script, selector, inCopy, { shift: later, isKnown, onLeftOut }));
+      return addTweens(
+        left,
+        copiedTweens({ script, page: from.page }, selector, inCopy, { shift: later, isKnown, onLeftOut }),
+      );
     },
     assignEditIds(styled),
   );
@@ -157,13 +161,13 @@ type AddTween = (script: string) => { script: string };
 
 /** They are copied within the script that they came from, which may have lost them since, and lifted out of it. */
 function copiedTweens(
-  script: string,
+  { script, page }: { script: string; page: HtmlDocument },
   old: string,
   selector: string,
   { shift, isKnown, onLeftOut }: Pick<PastePlace, 'shift' | 'onLeftOut'> & { isKnown: (name: string) => boolean },
 ): AddTween[] {
   const mark = '#vna-copy';
-  const doubled = copyTweensToSelector(script, old, mark, shift);
+  const doubled = copyTweensToSelector(flattenExpandedTweens(script), old, mark, shift, page);
   const parse = parseForWrite(doubled);
   if (!parse) return [];
   const tweensOf = (target: string) => parse.located.filter(({ animation }) => animation.targetSelector === target);

@@ -59,7 +59,7 @@ test('tweens of what lies inside the clip are told, others of a like name are no
 test('a copied element moves like the first, later', () => {
   const script = `gsap.set("#a", { x: 1 });\n${T}tl.to("#a", { x: 2 }, 1);\ntl.to("#a", {}, "<");`;
   expect(copyTweensToSelector(script, '#a', '#c', 2)).toBe(
-    `gsap.set("#a", { x: 1 });\ngsap.set("#c", { x: 1 });\n${T}tl.to("#a", { x: 2 }, 1);\ntl.to("#a", {}, "<");\ntl.to("#c", { x: 2 }, 3);`,
+    `gsap.set("#a", { x: 1 });\ngsap.set("#c", { x: 1 });\n${T}tl.to("#a", { x: 2 }, 1);\ntl.to("#a", {}, "<");\ntl.to("#c", { x: 2 }, 3);\ntl.to("#c", {}, 3);`,
   );
 });
 

@@ -1,4 +1,5 @@
 /** Tweens of an element that is cut in two, or copied: the new element goes on from where the old one was. */
+import type { DocumentView } from '../contract/elements.ts';
 import { idSelector, idSelectorPattern } from '../contract/idSelector.ts';
 import type { EaseCurve } from './eases.ts';
 import { entriesOf, isHold } from './readTween.ts';
@@ -26,6 +27,7 @@ import {
   standsBesideTimeline,
   updateTweenInScript,
 } from './writeTweens.ts';
+import { withStaggers } from './withStaggers.ts';
 import { recordText, textLiteral, valueText } from './writtenForms.ts';
 
 export interface ElementCut {
@@ -266,20 +268,27 @@ function copyOf({ call }: LocatedTween, script: string, timeline: string, select
 }
 
 /**
- * Gives another element the same animations, `shift` seconds later. Those in loops, callbacks and at places that are not
- * written as a number stay out.
+ * Gives another element the same animations, `shift` seconds later. Those in loops and callbacks stay out, and those whose
+ * time the text does not tell.
  */
-export function copyTweensToSelector(script: string, source: string, target: string, shift: number): string {
+export function copyTweensToSelector(
+  script: string,
+  source: string,
+  target: string,
+  shift: number,
+  page?: DocumentView,
+): string {
   return patchScript(script, (patch) => {
-    const { parse, text } = patch;
+    const { text } = patch;
+    const parse = withStaggers(script, patch.parse, page);
     const tweens = parse.located.filter(({ animation }) => animation.targetSelector === source);
     const place = lastTweenStatement(parse);
     const lines: string[] = [];
     for (const tween of tweens) {
       const { call, animation } = tween;
       if (call.global) insertBehind(patch, tween, copyOf(tween, script, '', target, 0));
-      else if (!isRelative(tween) && standsBesideTimeline(parse, call)) {
-        const position = Math.max(0, round(Number(animation.position) + shift));
+      else if (hasExactStart(parse, tween) && standsBesideTimeline(parse, call)) {
+        const position = Math.max(0, round(Number(animation.resolvedStart) + shift));
         lines.push(copyOf(tween, script, parse.timelineVar, target, position));
       }
     }
