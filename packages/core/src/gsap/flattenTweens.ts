@@ -1,12 +1,15 @@
 /** The tweens that loops and helpers make, written out one by one, so that each can be changed by itself. */
 import type { AnyNode } from 'acorn';
 import { full } from 'acorn-walk';
+import type { DocumentView } from '../contract/elements.ts';
 import { isFunction } from './declarations.ts';
 import { evaluateLiteralNode, keyOf, type Names } from './evaluate.ts';
 import { expandCalls, inOrderOfRunning, type ExpandedCall } from './expandCalls.ts';
 import { readForEach } from './listLoops.ts';
 import { readScript } from './locateTweens.ts';
+import { parseGsapScriptAcorn } from './parseScript.ts';
 import { indentAt, patchScript, removeStatement } from './scriptPatch.ts';
+import { targetMatcher } from './targetMatcher.ts';
 import { UNRESOLVED_SELECTOR } from './types.ts';
 import { timelineBlock } from './writeTweens.ts';
 import { keyText, textLiteral, valueText } from './writtenForms.ts';
@@ -52,7 +55,7 @@ export function flattenExpandedTweens(script: string): string {
     const gone = new Set(flattened);
     for (let size = 0; size !== gone.size;) {
       size = gone.size;
-      for (const [name, { statement }] of helpers) {
+      for (const [name, { statement }] of [...helpers, ...block.flatMap(constantOf)]) {
         const users = block.filter((other) => other !== statement && uses(other, name));
         if (gone.has(statement) || users.length === 0 || !users.every((user) => gone.has(user))) continue;
         gone.add(statement);
@@ -63,6 +66,13 @@ export function flattenExpandedTweens(script: string): string {
   });
 }
 
+/** The same where loops and helpers make tweens of these elements; else the script itself. */
+export function flattenTweensOf(script: string, names: string | readonly string[], page?: DocumentView): string {
+  const isOwn = targetMatcher(names, page);
+  const isMade = parseGsapScriptAcorn(script).animations.some((tween) => tween.provenance && isOwn(tween));
+  return isMade ? flattenExpandedTweens(script) : script;
+}
+
 function helperOf(statement: AnyNode): [string, { statement: AnyNode; body: AnyNode }][] {
   if (statement.type === 'FunctionDeclaration')
     return statement.id ? [[statement.id.name, { statement, body: statement.body }]] : [];
@@ -71,6 +81,13 @@ function helperOf(statement: AnyNode): [string, { statement: AnyNode; body: AnyN
   return only?.id.type === 'Identifier' && isFunction(init) && more.length === 0
     ? [[only.id.name, { statement, body: init.body }]]
     : [];
+}
+
+/** Data that a loop went through. */
+function constantOf(statement: AnyNode): [string, { statement: AnyNode }][] {
+  if (statement.type !== 'VariableDeclaration' || statement.kind !== 'const' || calls(statement)) return [];
+  const [only, ...more] = statement.declarations;
+  return only?.id.type === 'Identifier' && more.length === 0 ? [[only.id.name, { statement }]] : [];
 }
 
 function has(root: AnyNode, test: (node: AnyNode) => boolean): boolean {

@@ -139,6 +139,17 @@ function renamedCopy(patch: ScriptPatch, twin: Twin) {
     if (node.type === 'TemplateElement' || (node.type === 'Literal' && typeof node.value === 'string')) {
       write(node, renameIn(script.slice(node.start, node.end), twin));
     }
+    if (node.type === 'ArrayExpression') {
+      const texts = node.elements.map((one) => (one?.type === 'Literal' && typeof one.value === 'string' ? one : null));
+      const own = texts.filter((one) => one && changed.includes(one));
+      // Once more from where it comes, and what else the list moves would never arrive.
+      const isOthers = (one: (typeof texts)[number]) =>
+        one && !own.includes(one) && twin.placeOf(String(one.value)) === 'elsewhere';
+      if (own.length > 0 && !texts.includes(null) && texts.some(isOthers)) {
+        const left = texts.filter((one) => !isOthers(one)).map((one) => text.slice(one!.start, one!.end));
+        write(node, `[${left.join(', ')}]`);
+      }
+    }
     if (node.type !== 'CallExpression' || node.callee.type !== 'MemberExpression') return;
     const method = node.callee.property.type === 'Identifier' ? node.callee.property.name : '';
     const [given] = node.arguments;

@@ -1,7 +1,6 @@
 /** Tweens that follow a clip when it is moved, stretched or trimmed. */
 import type { DocumentView } from '../contract/elements.ts';
-import { flattenExpandedTweens } from './flattenTweens.ts';
-import { parseGsapScriptAcorn } from './parseScript.ts';
+import { flattenTweensOf } from './flattenTweens.ts';
 import { patchScript, setEntries, setPosition } from './scriptPatch.ts';
 import { targetMatcher, type ElementCache } from './targetMatcher.ts';
 import { withStaggers } from './withStaggers.ts';
@@ -70,12 +69,8 @@ export function applyPositionPlans(
 
 /** The same for a script in which loops and helpers may make the tweens: those that a plan moves are written out first. */
 export function retimeClips(script: string, plans: readonly PositionPlan[], page?: DocumentView): string {
-  const isMoved = targetMatcher(
-    plans.filter(isEffective).flatMap(({ targetSelector }) => targetSelector),
-    page,
-  );
-  const isLoose = parseGsapScriptAcorn(script).animations.some((tween) => tween.provenance && isMoved(tween));
-  return applyPositionPlans(isLoose ? flattenExpandedTweens(script) : script, plans, page).script;
+  const moved = plans.filter(isEffective).flatMap(({ targetSelector }) => targetSelector);
+  return applyPositionPlans(flattenTweensOf(script, moved, page), plans, page).script;
 }
 
 /**

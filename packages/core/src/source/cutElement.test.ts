@@ -29,6 +29,18 @@ test('both halves of a cut clip play on as the whole one did', () => {
   expect(html).toContain('tl.fromTo("#b", { x: 4 }, { x: 8, duration: 1, ease: "none" }, 2);');
 });
 
+test.each([
+  ['tl.from(["#a", "#c"], { opacity: 0 });', 'tl.from(["#b"], { opacity: 0 }, 0);'],
+  ['["#a", "#c"].forEach((one, at) => tl.from(one, { opacity: 0 }, at));', 'tl.from("#c", { opacity: 0 }, 1);'],
+  ['["#a", "#c"].forEach((one) => { count(); tl.from(one, {}, 0); });', '["#b"].forEach('],
+])('what a clip enters with does not enter once more when the clip is cut: %s', (tweens, written) => {
+  const clips = '<p id="a" data-start="0" data-duration="4"></p><p id="c"></p>';
+  const html = page(clips).replace(/tl\.to.*/, `${tweens}</script>`);
+  const cut = cutElement(html, { target: { id: 'a' }, splitTime: 3, newId: 'b' })!.html;
+  expect(cut).toContain(written);
+  expect(cut.match(/"#c"/g)).toHaveLength(1);
+});
+
 test('no half is left over where a clip ends, though its end is no round number', () => {
   const clip = '<p id="a" data-start="1.1" data-duration="2.2"></p>';
   expect(cutElement(clip, { target: { id: 'a' }, splitTime: 3.3, newId: 'b' })).toBeNull();

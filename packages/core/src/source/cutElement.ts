@@ -1,9 +1,11 @@
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
+import { idSelector } from '../contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { formatStartExpression, parseStartExpression } from '../contract/startExpression.ts';
 import { splitElementAnimations } from '../gsap/cutTweens.ts';
+import { flattenTweensOf } from '../gsap/flattenTweens.ts';
 import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
 import { cutWhatPlaysInside, keepAfter, keepBefore } from './cutMedia.ts';
 import { openSource, type OpenSource } from './openSource.ts';
@@ -33,7 +35,8 @@ export interface CutResult {
  * Cuts an element in two. The second half looks, moves and plays on as the first would have. Null where the element is
  * not there, or not on at that time.
  */
-export function cutElement(html: string, request: CutRequest): CutResult | null {
+export function cutElement(written: string, request: CutRequest): CutResult | null {
+  const html = withOwnTweens(written, request.target);
   const source = openSource(html);
   const element = source.find(request.target);
   if (!element) return null;
@@ -82,6 +85,13 @@ export function cutElement(html: string, request: CutRequest): CutResult | null 
     return result.script;
   });
   return { html: cut, newId, skippedSelectors };
+}
+
+/** A loop that moves others too must not run a second time for the new half. */
+function withOwnTweens(html: string, target: PatchTarget): string {
+  const source = openSource(html);
+  const id = source.find(target)?.id;
+  return id ? editTimelineScript(html, (script) => flattenTweensOf(script, idSelector(id), source.page)) : html;
 }
 
 /** The element once more, in a source of its own. */
