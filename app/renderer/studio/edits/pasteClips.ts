@@ -13,7 +13,7 @@ import { styleLike } from '@vantora/core/source/shareStyles.ts';
 import { editTimelineScript, ensureTimelineScript, findTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { writeClipTiming } from '@vantora/core/timing/clipTiming.ts';
 import { meets } from '@vantora/core/transitions/transitionTimes.ts';
-import { elementsIn, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import { elementsIn, type HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
