@@ -180,7 +180,7 @@ function onFloors(room, { rules }) {
 export default {
   plugins: ['typescript', 'import', 'oxc', 'react', 'unicorn'],
   categories: { correctness: 'error' },
-  ignorePatterns: ['node_modules', '.build', 'scripts/fixtures', 'app/assets', '**/*.min.js'],
+  ignorePatterns: ['node_modules', '.build', 'scripts/fixtures', 'app/resources/clip-camera', '**/*.min.js'],
   rules: {
     'import/no-cycle': ['error', { ignoreTypes: false }],
     'max-lines': ['error', { max: 400 }],

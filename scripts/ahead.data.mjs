@@ -14,11 +14,6 @@ export const ahead = {
     ...['cameraPerson', 'closeups', 'episodeFaces', 'faceCache', 'faceStretches', 'frameFace', 'planShots'],
     ...['seenFaces', 'shots', 'shotsToPieces', 'shotsWithCauses'],
   ].map((file) => `packages/podcast/src/framing/${file}.ts`),
-  'clips of an episode': [
-    'packages/podcast/src/graphics/titleFonts.ts',
-    'packages/tools/src/families/verticalClipTools.ts',
-  ],
-  "agents' tools for the colours of an episode": ['app/main/podcast/colourService.ts'],
   'episodes with several speakers, and titles that fill their box': [
     'packages/core/src/text/breakLines.ts',
     'packages/core/src/text/fitText.ts',

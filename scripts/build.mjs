@@ -133,7 +133,7 @@ async function bundlePrograms(folder, entries, workerFolders) {
 
 /** The app's main process, and beside it the command that its exports and agents call. */
 export function buildPrograms() {
-  return buildOnce('programs', ['packages', 'app/main', 'app/shared', 'app/assets'], (folder) =>
+  return buildOnce('programs', ['packages', 'app/main', 'app/shared'], (folder) =>
     bundlePrograms(folder, { main: 'app/main/main.ts', ...commandEntries }, ['packages', 'app/main']),
   );
 }

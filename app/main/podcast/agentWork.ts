@@ -1,7 +1,9 @@
+import type { ClipCopy } from '@vantora/podcast/clips/clipWork.ts';
 import type { GradeAsk } from '@vantora/podcast/colour/laneGrades.ts';
 import type { PreviewAsk } from '@vantora/podcast/colour/colorist.ts';
 import { readEpisode } from '@vantora/podcast/episode/readEpisode.ts';
 import type { EpisodeMade } from '@vantora/studio-contracts/bridge/areas/podcast/cut.ts';
+import type { EpisodeSpan } from '@vantora/studio-contracts/podcast/clocks.ts';
 import type { EpisodeSettings } from '@vantora/studio-contracts/podcast/cutPlan.ts';
 import type { Seat } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -9,6 +11,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
+import { clipsOf } from './clipService.ts';
 import { colourOf } from './colourService.ts';
 import { episodesOf } from './episodeService.ts';
 import { podcastOf } from './podcastService.ts';
@@ -55,6 +58,11 @@ export const agentWorkOf = oncePerApp((host: Host) => {
         if (color !== undefined) await setSpeakerCaptions(host, project, 'captionColors', { [seat]: color });
         return { speaker: seat, ...(style !== undefined && { style }), ...(color !== undefined && { color }) };
       }),
+
+    addClip: (project: Folder, range: EpisodeSpan, copy: ClipCopy) =>
+      inTurn(() => clipsOf(host).make(project, range, { copy })),
+    adjustClip: (project: Folder, id: string, range: EpisodeSpan | null, copy: ClipCopy) =>
+      inTurn(() => clipsOf(host).trim(project, id, range, { copy })),
 
     gradeStills: colour.gradeStills,
     previewGrade: (project: Folder, camera: string, controls: object, ask: PreviewAsk) =>

@@ -1,4 +1,4 @@
-import type { PodcastAnswer } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
+import type { PodcastAnswer, PodcastRefusalCode } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
 import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 
@@ -11,10 +11,13 @@ export async function answered<Result extends object>(
     return { ok: true, ...((await work()) as Result) };
   } catch (failure) {
     if (isStop(failure)) return { ok: false, code: 'stopped', error: 'The podcast edit was stopped.' };
-    if (isRefusal(failure)) return { ok: false, error: failure.message };
+    if (isRefusal(failure)) return { ok: false, error: failure.message, ...codeOf(failure) };
     noteError(failure, what);
     return { ok: false, error: 'Something went wrong in Vantora. Nothing was changed; try again.' };
   }
 }
+
+/** Why it was refused, for pages that do more than say the sentence. */
+const codeOf = (failure: Error & { code?: PodcastRefusalCode }) => (failure.code ? { code: failure.code } : {});
 
 const isStop = (failure: unknown) => failure instanceof Error && failure.name === 'AbortError';

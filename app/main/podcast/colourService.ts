@@ -25,7 +25,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
 import { createAskedHelper } from '@vantora/system/process/askedHelper.ts';
-import { fileURLToPath } from 'node:url';
+import { builtModule } from '@vantora/system/process/builtModule.ts';
 import { footageOf } from '../footage/footageService.ts';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
@@ -37,7 +37,7 @@ const everyCamera = 'Color grade: every camera';
 export const colourOf = oncePerApp((host: Host) => {
   const podcast = podcastOf(host);
   const { lookAt } = footageOf(host);
-  const process = fileURLToPath(new URL('grade.process.mjs', import.meta.url));
+  const process = builtModule(import.meta.url, 'grade.process')!;
   const helper = createAskedHelper<GradeQuestion, CameraFit[]>(process, 'vantora-grade');
   host.quit.step('work', 'grade', helper.end);
   const joinFit = createSharedFits<FittedGrades>();

@@ -2,6 +2,7 @@ import { readWorkflow } from '@vantora/podcast/session/projectWorkflow.ts';
 import type { Host } from '../host.ts';
 import { buildGraphicsHandlers } from './graphicsHandlers.ts';
 import { buildJoinHandlers } from './joinHandlers.ts';
+import { buildClipHandlers } from './clipHandlers.ts';
 import { buildColourHandlers } from './colourHandlers.ts';
 import { buildEpisodeHandlers } from './episodeHandlers.ts';
 import { buildPeopleHandlers } from './peopleHandlers.ts';
@@ -17,6 +18,7 @@ export function installPodcast(host: Host): void {
   host.handlers.add(counted(buildEpisodeHandlers(host)));
   host.handlers.add(counted(buildPeopleHandlers(host)));
   host.handlers.add(buildJoinHandlers(host));
+  host.handlers.add(buildClipHandlers(host));
   host.handlers.add(buildColourHandlers(host));
   host.handlers.add(buildVersionHandlers(host));
   host.handlers.add(buildGraphicsHandlers(host));

@@ -1,3 +1,4 @@
+import { PLAN_LABEL } from '@vantora/podcast/clips/clipsRecord.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { HistoryRefusedError } from '@vantora/studio-server/history/refusals.ts';
 import { PERSON } from '@vantora/studio-server/history/steps.ts';
@@ -6,9 +7,6 @@ import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { podcastOf } from './podcastService.ts';
-
-/** How the planning of clips is called in the history: it goes with the cut that it was made for. */
-const clipPlanLabel = 'Clips planned';
 
 const laterChange = 'It was changed since. Undo what came after it first.';
 
@@ -30,7 +28,7 @@ export async function undoCut(
       const at = steps.findIndex(({ id }) => id === entryId);
       if (at < 0) return { ok: false, reason: "This change is no longer in the project's history." };
       if (steps[at]!.undone) return { ok: false, reason: 'That change is already undone.' };
-      const plans = steps.slice(at + 1).filter(({ label, undone }) => label === clipPlanLabel && !undone);
+      const plans = steps.slice(at + 1).filter(({ label, undone }) => label === PLAN_LABEL && !undone);
       const ids = [...(withPlans ? plans.toReversed() : []), steps[at]!].map(({ id }) => id);
       const done = await history.undo(ids, PERSON);
       podcast.tell(project);

@@ -182,7 +182,7 @@ export function createToolParts(host: Host) {
       ),
       work: later(
         async () => (await import('../podcast/agentWork.ts')).agentWorkOf(host),
-        ['captionLooks', 'gradeEpisode', 'gradeStills', 'previewGrade', 'restyle', 'setGrade'],
+        ['addClip', 'adjustClip', 'captionLooks', 'gradeEpisode', 'gradeStills', 'previewGrade', 'restyle', 'setGrade'],
       ),
     },
   };

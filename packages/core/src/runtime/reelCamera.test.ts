@@ -23,7 +23,7 @@ interface ReelCamera {
 let camera: ReelCamera;
 beforeAll(async () => {
   const window = {} as { REEL_CAMERA: ReelCamera };
-  const script = new URL('../../../../app/assets/clip-camera/reel-camera.js', import.meta.url);
+  const script = new URL('../../../../app/resources/clip-camera/reel-camera.js', import.meta.url);
   runInNewContext(await readFile(script, 'utf8'), { window });
   camera = window.REEL_CAMERA;
 });

@@ -24,15 +24,14 @@ test.each([
 async function makeEpisode(cameras: string[], grades: Record<string, CameraGrade> = {}) {
   const { project } = await makeHome();
   const folder = await project('Talk');
-  const page = (up = '') => `<!doctype html><body>${laneElements(cameras, grades, up).join('\n')}</body>`;
+  const page = `<!doctype html><body>${laneElements(cameras, grades).join('\n')}</body>`;
   const steps: { label: string; files: string[] }[] = [];
   const write = async (label: string, files: Record<string, string>) => {
     for (const [path, text] of Object.entries(files)) await writeInside(folder, path, text);
     steps.push({ label, files: Object.keys(files).sort() });
     return 'step';
   };
-  if (cameras.length)
-    await write('', { 'index.html': page(), 'clips/clip-1.html': page('../'), 'clips/old.html': '<p>' });
+  if (cameras.length) await write('', { 'index.html': page, 'clips/clip-1.html': page, 'clips/old.html': '<p>' });
   steps.length = 0;
   const lutIn = async (file: string, camera: string) =>
     readLanes(await readFile(join(folder, file), 'utf8')).find((lane) => lane.camera === camera)?.lut;
@@ -47,10 +46,7 @@ test('a grade reaches the episode and its clips in one step', async () => {
   const base = 'podcast/grade/base.cube';
   const cubes = { [base]: cubeWith({ saturation: -1 }) };
   await setLaneGrades(folder, { 'Cam "A"': { lut: base } }, { label: 'Grade', cubes }, write);
-  expect([await lutIn('index.html', 'Cam "A"'), await lutIn('clips/clip-1.html', 'Cam "A"')]).toEqual([
-    base,
-    `../${base}`,
-  ]);
+  expect([await lutIn('index.html', 'Cam "A"'), await lutIn('clips/clip-1.html', 'Cam "A"')]).toEqual([base, base]);
 
   const { grades, passedOver } = await setLaneGrade(folder, 'all', { exposure: 0.2 }, { strength: 0.5 }, write);
   expect(passedOver).toEqual(['Cam B']);

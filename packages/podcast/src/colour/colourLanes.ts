@@ -17,23 +17,19 @@ export function laneIdOf(camera: string): string {
 /** For browsers that play the page without the app. */
 export const lanesHead = `<style data-colour-lanes>${COLOR_GROUP_TAG}{display:none}</style>`;
 
-/** `up`: "../" for a page that lies in a folder of the project. */
-const lookOf = (grade: CameraGrade, up = ''): string => {
+/** The cube is named from the project's folder, also in pages of its folders. */
+const lookOf = (grade: CameraGrade): string => {
   const adjust = Object.fromEntries(gradeControls.flatMap((key) => (grade[key] ? [[key, grade[key]]] : [])));
-  return JSON.stringify({ adjust, ...(grade.lut && { lut: `${up}${grade.lut}` }) });
+  return JSON.stringify({ adjust, ...(grade.lut && { lut: grade.lut }) });
 };
 
 /** The lanes of the cameras in their order; one without a grade has a lane too, to be graded later. */
-export const laneElements = (
-  cameras: readonly string[],
-  grades: Readonly<Record<string, CameraGrade>>,
-  up?: string,
-): string[] =>
+export const laneElements = (cameras: readonly string[], grades: Readonly<Record<string, CameraGrade>>): string[] =>
   cameras.map((camera) => {
     const attributes = {
       id: laneIdOf(camera),
       [names.label]: camera,
-      [names.colorGrading]: lookOf(grades[camera] ?? {}, up),
+      [names.colorGrading]: lookOf(grades[camera] ?? {}),
     };
     const written = Object.entries(attributes).map(([name, value]) => `${name}="${escapeAttribute(value, '"')}"`);
     return `<${COLOR_GROUP_TAG} ${written.join(' ')}></${COLOR_GROUP_TAG}>`;
@@ -56,11 +52,11 @@ export function readLanes(html: string): { camera: string; lut?: string }[] {
 }
 
 /** Cameras without a grade here keep theirs. */
-export function writeLanes(html: string, grades: Readonly<Record<string, CameraGrade>>, up?: string): string {
+export function writeLanes(html: string, grades: Readonly<Record<string, CameraGrade>>): string {
   const source = openSource(html);
   for (const { element, camera } of lanesIn(source)) {
     const grade = Object.hasOwn(grades, camera) ? grades[camera] : undefined;
-    if (grade) source.setAttribute(element, names.colorGrading, lookOf(grade, up));
+    if (grade) source.setAttribute(element, names.colorGrading, lookOf(grade));
   }
   return source.text();
 }

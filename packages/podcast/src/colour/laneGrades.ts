@@ -83,7 +83,7 @@ export async function setLaneGrades(
     for (const name of names.filter((one) => one.endsWith('.html'))) {
       const path = `${clipPagesFolder}/${name}`;
       const html = String(await readInside(project, path));
-      if (hasLanes(html)) files[path] = writeLanes(html, grades, '../');
+      if (hasLanes(html)) files[path] = writeLanes(html, grades);
     }
     return write(label, files);
   });

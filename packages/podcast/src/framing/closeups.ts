@@ -110,7 +110,8 @@ function heldStill(last: Box | undefined, next: Box): Box {
 }
 
 /** The whole picture, so large and so far to the side that the frame shows this part of it. */
-function styleOf({ height, width, x, y }: Box): string {
+/** Shows that part of a camera's picture in the whole frame. */
+export function styleOf({ height, width, x, y }: Box): string {
   const share = (value: number) => `${Math.round(value * 10_000) / 100}%`;
   return [
     'position:absolute',

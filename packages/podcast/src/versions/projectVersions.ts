@@ -1,4 +1,3 @@
-import { copyProjectFolder } from '@vantora/projects/copyProject.ts';
 import type {
   MadePiece,
   PieceChange,
@@ -18,15 +17,12 @@ import {
 } from '@vantora/studio-contracts/podcast/versionTree.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
-import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
-import { readInside, removeInside } from '@vantora/system/files/insideProject.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
-import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import { lstat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { joinsFolder, records, sharedFolders, workFolder } from '../projectPaths.ts';
+import { joinsFolder, records, sharedFolders } from '../projectPaths.ts';
 import { createVersionFinder, type FoundVersions } from './findVersions.ts';
+import { fillVersion } from './fillVersion.ts';
 import { rebuildSeconds } from './rebuildTimes.ts';
 import { addPieces, asNode, checkPiece, piecesInEffect, readPieces } from './recordedPieces.ts';
 import { readVersionMark, readVersions, writeVersionMark, writeVersions } from './versionsFile.ts';
@@ -156,10 +152,7 @@ export function createProjectVersions(parts: VersionsParts) {
       joinsFolder,
     ]);
     try {
-      // What was worked out of the recording holds for all its versions.
-      const known = await unlessMissing(lstat(join(project, workFolder)));
-      if (known) await copyProjectFolder(join(project, workFolder), join(path, workFolder));
-      if (prepare !== undefined) await leaveOut(path, prepare);
+      await fillVersion(project, path, prepare, parts.formats);
       const made = await withFileLock(join(root, records.versions), async () => {
         const now = await find(project);
         const tree = now?.file.tree ?? before;
@@ -183,15 +176,18 @@ export function createProjectVersions(parts: VersionsParts) {
     }
   }
 
-  async function leaveOut(version: Folder, format: string): Promise<void> {
-    const page = await readInside(version, FILM_PAGE).then(String);
-    for (const other of await parts.formats())
-      if (other !== format && !page.includes(`${other}/`)) await removeInside(version, other);
-  }
-
   return {
-    find,
     make,
+    tell: (project: Folder) => tell(project),
+
+    /** Takes back a version that was just made. */
+    async discard(project: Folder, versionId: string): Promise<void> {
+      const found = await findOr(project);
+      const folder = await folderOf(found, versionId);
+      if (folder) await parts.discard(folder);
+      await forget(found.root, versionId);
+      await tell(project);
+    },
 
     /** Nothing for a project with no versions and no pieces of which some could be made. */
     async view(project: Folder): Promise<PodcastVersions | null> {

@@ -130,3 +130,18 @@ test('a sealed frame reads its own project and nothing else', async () => {
   // Without a closing slash the page's own addresses need a base.
   expect(await page.text()).toContain(`<base href="~${token}/">`);
 });
+
+test.each(['assets/numbered.mp4', '../assets/numbered.mp4'])(
+  'a page in a folder that the film does not show finds its files: %s',
+  async (src) => {
+    mkdirSync(join(dir, 'clips'), { recursive: true });
+    const root = '<div data-composition-id="one" data-width="90" data-height="160" data-start="0" data-duration="1">';
+    writeFileSync(join(dir, 'clips/one.html'), `<!doctype html><body>${root}<video src="${src}"></video></div>`);
+    const path = `/~${tokens.tokenOf('film')}/comp/clips/one.html`;
+    const page = await (await ask(path)).text();
+    const [, from] = /<base href="([^"]*)">/.exec(page)!;
+    const [, written] = /<video[^>]* src="([^"]*)"/.exec(page)!;
+    const found = new URL(written!, new URL(from!, `http://studio.localhost/preview${path}`)).pathname;
+    expect((await ask(found.replace('/preview', ''))).status).toBe(200);
+  },
+);

@@ -13,6 +13,7 @@ import { chapterList } from './chapterTools.ts';
 import { buildRestyleTool, buildSpeakerTool, type EpisodeWork } from './episodeTools.ts';
 import { buildGradeTools, type GradeWork } from './gradeTools.ts';
 import { buildGraphicsTools, type GraphicsToolParts } from './graphicsTools.ts';
+import { buildVerticalClipTools, type ClipWork } from './verticalClipTools.ts';
 
 const about =
   'This project is an episode that was cut out of a recorded talk. Read it with podcast.readEpisodeTranscript, whose seconds are those of the timeline. The cut itself belongs to the podcast tools: never cut, move or rewrite its camera and sound clips in index.html.';
@@ -42,12 +43,15 @@ const quotes = z
   .describe(`Up to ${quoteLimits.most} pull quotes that stand by themselves.`);
 
 /** Talks that were cut into an episode. */
-export const buildPodcastFamilies = (parts: GraphicsToolParts & { work: EpisodeWork & GradeWork }): ToolFamily[] => [
+export const buildPodcastFamilies = (
+  parts: GraphicsToolParts & { work: ClipWork & EpisodeWork & GradeWork },
+): ToolFamily[] => [
   {
     isOffered: withEpisode(),
     about,
     tools: [buildRestyleTool(parts.work), ...buildEpisodeTools(parts), buildSpeakerTool(parts.work)],
   },
+  { isOffered: withEpisode('desktop-podcast-clips'), tools: buildVerticalClipTools(parts.work) },
   { isOffered: withEpisode('desktop-podcast-grade'), tools: buildGradeTools(parts.work) },
   { isOffered: withEpisode('desktop-footage-graphics'), about: aboutGraphics, tools: buildGraphicsTools(parts) },
 ];

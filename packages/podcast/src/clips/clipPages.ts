@@ -1,0 +1,135 @@
+import type { LookAt } from '@vantora/footage/faces/face.ts';
+import type { FilmTexts } from '@vantora/core/words/openFilm.ts';
+import { clipTitleStyleOf } from '@vantora/studio-contracts/podcast/clipTitles.data.ts';
+import type { EpisodeSpan } from '@vantora/studio-contracts/podcast/clocks.ts';
+import type { EpisodePlan, EpisodeRow, EpisodeRows, EpisodeWord } from '@vantora/studio-contracts/podcast/episode.ts';
+import type { CameraRecord } from '@vantora/studio-contracts/podcast/recordingSession.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { captionBySeat, type SeatLook } from '@vantora/words/captions/captionsBySeat.ts';
+import type { CaptionStyle } from '@vantora/words/captions/captionStyles.ts';
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { type Grades, readGrades } from '../colour/laneGrades.ts';
+import { readPlan, readRows } from '../episode/readEpisode.ts';
+import { captionLooks } from '../people/captionLooks.ts';
+import { clipPagesFolder } from '../projectPaths.ts';
+import { readCameraRecord } from '../session/cameraRecord.ts';
+import { buildClipPage, captionPath, titleSeconds } from './clipPage.ts';
+import { rowsIn, wordsIn } from './clipRows.ts';
+import { clipPageOf, type KeptClip } from './clipsRecord.ts';
+import { uprightRows } from './uprightRows.ts';
+
+export interface ClipPageMaker {
+  lookAt: LookAt | undefined;
+  styleOf: (id: string, colors: SeatLook['colors']) => Promise<CaptionStyle>;
+  /** As a `data:` address. */
+  titleFont: (name: string) => Promise<string | null>;
+  /** The script of the reels' camera. */
+  reelCamera: () => Promise<string | null>;
+}
+
+/** What clips are cut out of. */
+export interface CutEpisode {
+  rows: EpisodeRows;
+  plan: EpisodePlan;
+  cameras: CameraRecord;
+  grades: Grades;
+}
+
+/** As a page picks them; null: none. Without a pick they are the episode's. */
+export type CaptionPick = Record<string, unknown> | null | undefined;
+
+export async function cutEpisode(project: Folder): Promise<CutEpisode> {
+  const [rows, plan, cameras, { cameras: grades }] = await Promise.all([
+    readRows(project),
+    readPlan(project),
+    readCameraRecord(project),
+    readGrades(project),
+  ]);
+  if (!rows || !plan || !cameras) throw new Refusal('There is no episode to cut clips out of. Make the episode first.');
+  return { rows, plan, cameras, grades };
+}
+
+export type ClipFiles = Record<ProjectPath, string | null>;
+
+/** The pages of clips, with all that they show; files of earlier captions go. */
+export async function makeClipPages(
+  project: Folder,
+  episode: CutEpisode,
+  clips: readonly KeptClip[],
+  maker: ClipPageMaker,
+  { captions, signal }: { captions?: CaptionPick; signal: AbortSignal },
+): Promise<ClipFiles> {
+  const { cameras, grades, plan, rows } = episode;
+  const folder = `${clipPagesFolder}/captions`;
+  const before = (await unlessMissing(readdir(join(project, folder)))) ?? [];
+  const sounds = rows.rows.filter(({ kind }) => kind === 'audio');
+  const files: ClipFiles = {};
+  for (const { end, id, start, title, titleStyle } of clips) {
+    const range = { start, end };
+    const upright = await uprightRows({ project, cameras, plan, rows, lookAt: maker.lookAt, signal }, range);
+    const own = rowsIn([...sounds, ...upright.rows], range);
+    const faces = upright.faces.map((face) => ({ ...face, start: face.start - start, end: face.end - start }));
+    const words = wordsIn(rows.words, range);
+    const page = buildClipPage({
+      ...{ id, title, titleStyle, words, grades, faces, rows: own, duration: end - start },
+      font: await maker.titleFont(clipTitleStyleOf(titleStyle).font),
+      camera: await maker.reelCamera(),
+    });
+    const said = words.filter((word) => !title || word.start >= titleSeconds);
+    const seats = [...new Set(said.flatMap(({ seat }) => (typeof seat === 'number' ? [seat] : [])))];
+    const looks = captions === undefined ? captionLooks(cameras.labels, seats) : pickedLooks(captions);
+    const dressed = await withCaptions(id, page, own, said, looks, maker.styleOf);
+    for (const name of before.filter((one) => one.startsWith(`${id}-`))) files[`${folder}/${name}`] = null;
+    Object.assign(files, dressed.files, { [clipPageOf(id)]: dressed.html });
+  }
+  return files;
+}
+
+function pickedLooks(pick: Exclude<CaptionPick, undefined>): SeatLook[] {
+  if (pick === null || typeof pick.style !== 'string') return [];
+  const colors = Object.fromEntries(
+    ['text', 'highlight'].flatMap((key) => (typeof pick[key] === 'string' ? [[key, pick[key]]] : [])),
+  );
+  return [{ style: pick.style, colors }];
+}
+
+async function withCaptions(
+  id: string,
+  page: string,
+  rows: readonly EpisodeRow[],
+  words: readonly EpisodeWord[],
+  looks: readonly SeatLook[],
+  styleOf: ClipPageMaker['styleOf'],
+): Promise<FilmTexts> {
+  let texts: FilmTexts = { html: page, files: {} };
+  const heard = rows.filter(({ kind, silent }) => kind === 'audio' && !silent);
+  for (const src of looks.length ? new Set(heard.map((row) => row.src)) : []) {
+    const said = heard.filter((row) => row.src === src).flatMap((row) => inFileOf(row, words));
+    if (!said.length) continue;
+    const { files, html } = await captionBySeat(texts, { src, words: said }, looks, styleOf);
+    const left = Object.entries({ ...texts.files, ...files }).filter(([, text]) => text !== null);
+    texts = { html, files: Object.fromEntries(left) as FilmTexts['files'] };
+  }
+  let { html } = texts;
+  const moved = Object.entries(texts.files).map(([path, text]) => {
+    const to = captionPath(id, path);
+    html = html.replaceAll(`"${path}"`, `"${to}"`);
+    return [to, text] as const;
+  });
+  return { html, files: Object.fromEntries(moved) };
+}
+
+/** Captions are laid by the recording's own clock. */
+const inFileOf = ({ duration, mediaStart, start }: EpisodeRow, words: readonly EpisodeWord[]) =>
+  words
+    .filter((word) => inMiddle(word) >= start && inMiddle(word) < start + duration)
+    .map(({ end, seat, start: from, text }) => ({
+      text,
+      ...(typeof seat === 'number' && { seat }),
+      start: mediaStart + Math.max(0, from - start),
+      end: mediaStart + Math.min(duration, end - start),
+    }));
+const inMiddle = ({ end, start }: EpisodeSpan) => (start + end) / 2;
