@@ -5,7 +5,7 @@ import { type MadeEpisode, makeEpisode } from '@vantora/podcast/episode/makeEpis
 import { filmPrint, readPlan, readRows, recordText } from '@vantora/podcast/episode/readEpisode.ts';
 import { episodeFaces } from '@vantora/podcast/framing/episodeFaces.ts';
 import { captionLooks } from '@vantora/podcast/people/captionLooks.ts';
-import { seatsFromTurns, turnsFromWords } from '@vantora/podcast/people/seatsOfTurns.ts';
+import { overlapsInWords, seatsFromTurns, turnsFromWords } from '@vantora/podcast/people/seatsOfTurns.ts';
 import { checkEpisodeSettings } from '@vantora/podcast/plan/checkPlan.ts';
 import { cutPlanSentence } from '@vantora/podcast/plan/planSummary.ts';
 import { cameraCopy, records, soundCopy } from '@vantora/podcast/projectPaths.ts';
@@ -20,6 +20,7 @@ import type { CameraRecord } from '@vantora/studio-contracts/podcast/recordingSe
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { randomUUID } from 'node:crypto';
 import { footageOf } from '../footage/footageService.ts';
@@ -117,15 +118,18 @@ export const episodesOf = oncePerApp((host: Host) => {
         const quiet = await quietGaps(project, srcOf('audio', rel), wordEditsOf(host).levelsOf).catch(() => []);
         gaps.push(...quiet.map((gap) => ({ start: gap.start + start, end: gap.end + start })));
       }
-      // Without them the film is cut all the same, only not around them.
-      const laughs = await sessionLaughs(project, cameras, said, signal).catch(() => []);
+      const laughs = await sessionLaughs(project, cameras, said, signal).catch((failure: unknown) => {
+        signal.throwIfAborted();
+        noteError(failure, 'sessionLaughs');
+        return [];
+      });
       const { cameras: grades } = await readGrades(project);
       const wide = cameras.labels?.wide ?? null;
       const made = await makeEpisode({
         ...{ cameras, settings, sounds, srcOf, grades, words: seated },
         title: (await projectsOf(host).recents.find(project))?.name ?? 'Episode',
         turns: micTurns?.length ? micTurns : turnsFromWords(seated),
-        ...{ overlaps: [], laughs, gaps: gaps.toSorted((a, b) => a.start - b.start) },
+        ...{ overlaps: overlapsInWords(seated), laughs, gaps: gaps.toSorted((a, b) => a.start - b.start) },
         faces: (order) =>
           episodeFaces({
             ...{ ...order, project, wide, signal, onProgress: report },

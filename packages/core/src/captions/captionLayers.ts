@@ -45,6 +45,21 @@ const MARK = /^(?:\[.*\]|\(.*\)|\*.*\*|[♪♫\s]+|[\p{P}\p{S}]+)$/u;
 export const isSpeech = (text: string): boolean => text.trim() !== '' && !MARK.test(text.trim());
 const tidy = (second: Seconds) => Math.round(second * 1000) / 1000;
 
+/** Until when each clip shows its words. Where an "um" was cut out, the sentence goes on, and so does its line. */
+function endsOf(clips: readonly WordClip[]): Map<WordClip, { until: Seconds }> {
+  const ends = new Map<WordClip, { until: Seconds }>();
+  let before: WordClip | undefined;
+  for (const clip of clips.toSorted((a, b) => a.start - b.start)) {
+    const until = clip.start + clip.duration;
+    const known = before && ends.get(before)!;
+    const goesOn = known && clip.family && clip.family === before!.family && Math.abs(clip.start - known.until) < 0.002;
+    if (goesOn) known.until = until;
+    ends.set(clip, goesOn ? known : { until });
+    before = clip;
+  }
+  return ends;
+}
+
 /** The captions of one recording; none where the film plays no words of it. Rejects what the look cannot draw. */
 export function buildCaptionLayers({
   words,
@@ -55,7 +70,7 @@ export function buildCaptionLayers({
   language,
 }: SpokenFilm): BuiltLayer[] {
   const limits = { ...DEFAULT_INPUT_LIMITS, ...descriptor.inputLimits };
-  const ends = new Map(clips.map((clip) => [clip, { until: clip.start + clip.duration }]));
+  const ends = endsOf(clips);
   const placed = wordSpans(words, clips).flatMap(({ start, end, text, clip, word }): PlacedWord[] => {
     const shownBy = ends.get(clip)!;
     const said = text.trim();

@@ -9,10 +9,10 @@ import { clipSpeed, readSpeed } from '../lanes/rateLane.ts';
 import { scenePathOf } from '../references/projectPaths.ts';
 import { timedElementsOf } from '../timing/timedElements.ts';
 import type { FilmTexts } from '../words/openFilm.ts';
-import { recordingsOf } from '../words/playingClips.ts';
+import { familyOf, recordingsOf } from '../words/playingClips.ts';
 
 /** With all that it can say of itself. */
-type HeardClip = Required<Omit<WordClip, 'speed'>> & Pick<WordClip, 'speed'>;
+type HeardClip = Required<Omit<WordClip, 'speed' | 'family'>> & Pick<WordClip, 'speed' | 'family'>;
 
 /** Where the film, scenes and all, lets one hear a recording: in seconds of the film. What was silenced is not heard. */
 export function recordingClips({ html, files }: FilmTexts, recording: ProjectPath): HeardClip[] {
@@ -28,6 +28,7 @@ export function recordingClips({ html, files }: FilmTexts, recording: ProjectPat
             playbackStart: mediaStart,
             playbackRate,
             speed: clipSpeed(readSpeed(element.getAttribute(ATTRIBUTE.automation)) ?? playbackRate),
+            family: /^recorder-/.exec(familyOf(element))?.input,
           },
         ];
       const scene = scenePathOf(element.getAttribute(ATTRIBUTE.compositionSrc) ?? '', path, (file) =>

@@ -13,6 +13,7 @@ import type { CloseUp } from '../framing/closeups.ts';
 import type { EpisodeFaces } from '../framing/episodeFaces.ts';
 import { planShots } from '../framing/planShots.ts';
 import type { PlannedShot } from '../framing/shots.ts';
+import { shotsOnCuts } from '../framing/shotsOnCuts.ts';
 import type { SpeakerTurn } from '../people/seatsOfTurns.ts';
 import { silencesBetween } from '../plan/pauses.ts';
 import { planCuts } from '../plan/planCuts.ts';
@@ -119,12 +120,15 @@ export async function makeEpisode(order: EpisodeOrder): Promise<MadeEpisode> {
   const { note, plan } = planTalk({ words, settings, duration, laughs, gaps, covered });
   const { keep } = plan;
 
-  const planned = planShots({
-    ...{ turns, keep, laughs, overlaps },
-    cameras: labels ?? { wide: null, labels: [] },
-    style: cutStyleOf(settings.style)!,
-    pauses: thoughts(words),
-  });
+  const planned = shotsOnCuts(
+    planShots({
+      ...{ turns, keep, laughs, overlaps },
+      cameras: labels ?? { wide: null, labels: [] },
+      style: cutStyleOf(settings.style)!,
+      pauses: thoughts(words),
+    }),
+    keep,
+  );
   const played = playWords(words, keep).words;
   const frame = frameOf(cameras);
   const framed = await faces({ planned, words: played, keep, clips, frame });

@@ -6,6 +6,7 @@ import type { EpisodePlan, EpisodeRecord, EpisodeRows } from '@vantora/studio-co
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
+import { introductionsIn } from '../people/introductions.ts';
 import { fillerSettingOf } from '../plan/planCuts.ts';
 import { removedWordsMap, summarizeCutPlan } from '../plan/planSummary.ts';
 import { records } from '../projectPaths.ts';
@@ -17,6 +18,8 @@ import { episodePlan, episodeRows } from './episodeShapes.ts';
 export const filmPrint = (html: string): string => contentHash(html.replaceAll(/ data-vna-id="[^"]*"/g, ''));
 
 const parseRows = (text: string) => parseRecord(text, episodeRows);
+/** Asked for at every percent of a long step, and the same until the episode changes. */
+const findIntroductions = (text: string) => introductionsIn(parseRows(text)?.words ?? []);
 const parsePlan = (text: string) => parseRecord(text, episodePlan);
 const readPage = (html: string) => ({ print: filmPrint(html), seconds: secondsOf(html) });
 
@@ -40,10 +43,11 @@ function secondsOf(html: string): Seconds {
 
 /** The episode as pages and agents see it. */
 export async function readEpisode(project: Folder): Promise<EpisodeRecord | undefined> {
-  const [plan, rows, page] = await Promise.all([
+  const [plan, rows, page, introductions = []] = await Promise.all([
     readPlan(project),
     readRows(project),
     readOnce(project, FILM_PAGE, readPage),
+    readOnce(project, records.episode, findIntroductions),
   ]);
   if (!plan || !rows) return undefined;
   const edited = rows.film !== undefined && page !== undefined && page.print !== rows.film;
@@ -57,6 +61,7 @@ export async function readEpisode(project: Folder): Promise<EpisodeRecord | unde
     seconds: edited && page.seconds > 0 ? page.seconds : Math.round(rows.duration * 10) / 10,
     edited,
     removed: removedWordsMap(plan),
+    ...(introductions.length > 0 && { introductions }),
     ...(plan.seating && { seating: plan.seating }),
   };
 }

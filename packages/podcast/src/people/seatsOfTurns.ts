@@ -45,3 +45,20 @@ export function turnsFromWords(words: readonly RecordedWord[]): SpeakerTurn[] {
   }
   return turns;
 }
+
+/** Two people are heard at once for so long, or one has only begun before the other had ended. */
+const shortestOverlap: Seconds = 0.8;
+
+/** Where people talk at the same time, by the words. */
+export function overlapsInWords(words: readonly RecordedWord[]): RecordingSpan[] {
+  const overlaps: RecordingSpan[] = [];
+  for (const [at, word] of words.entries())
+    for (const other of words.slice(at + 1, at + 6)) {
+      if (other.start >= word.end || other.seat === word.seat) continue;
+      const end = Math.min(word.end, other.end);
+      const last = overlaps.at(-1);
+      if (last && other.start - last.end <= turnGap / 2) last.end = Math.max(last.end, end);
+      else overlaps.push({ start: other.start, end });
+    }
+  return overlaps.filter(({ start, end }) => end - start >= shortestOverlap);
+}

@@ -15,6 +15,8 @@ export interface WordClip {
   playbackRate?: number;
   /** Where its speed changes. */
   speed?: ClipSpeed | undefined;
+  /** Of a recorder's clips: what is cut out between them was said in one breath with the rest. */
+  family?: string | undefined;
 }
 
 export interface WordHit<Clip> {
