@@ -7,7 +7,7 @@ import { summarizeCutPlan } from '@vantora/podcast/plan/planSummary.ts';
 import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
 import { WordsRefusal } from '@vantora/podcast/words/writeDown.ts';
 import { readSessionWords } from '@vantora/podcast/words/sessionWords.ts';
-import type { podcastCutBridge } from '@vantora/studio-contracts/bridge/areas/podcast/cut.ts';
+import type { EpisodeMade, podcastCutBridge } from '@vantora/studio-contracts/bridge/areas/podcast/cut.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { silenceSettingOf } from '@vantora/studio-contracts/podcast/cutSettings.data.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -18,7 +18,7 @@ import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { answered } from './answered.ts';
 import { cutWorkOf } from './cutWorkService.ts';
-import { episodesOf } from './episodeService.ts';
+import { episodesOf, VoicesRefusal } from './episodeService.ts';
 import { podcastOf } from './podcastService.ts';
 import { undoCut } from './undoCut.ts';
 
@@ -47,18 +47,19 @@ export function buildEpisodeHandlers(host: Host): Episode {
   return {
     async 'podcast:episode'(_event, path, settings) {
       const project = await check(path);
-      let need: WordsRefusal['need'];
-      let isStopped = false;
-      const made = await answered('podcastEpisode', async () =>
+      let why: unknown;
+      const made: EpisodeMade = await answered('podcastEpisode', async () =>
         episodes.make(project, settings).catch((failure: unknown) => {
-          if (failure instanceof WordsRefusal) ({ need } = failure);
-          isStopped = (failure as Error).name === 'AbortError';
+          why = failure;
           throw failure;
         }),
       );
       if (made.ok) keepLastSettings(host, project);
-      if (isStopped) return { ok: false, error: 'The podcast edit was stopped.', code: 'stopped' };
-      return { ...made, ...(need && { need }) };
+      if ((why as Error | undefined)?.name === 'AbortError')
+        return { ok: false, error: 'The podcast edit was stopped.', code: 'stopped' };
+      if (why instanceof WordsRefusal && why.need) return { ...made, need: why.need } as EpisodeMade;
+      if (why instanceof VoicesRefusal) return { ok: false, error: why.message, code: 'voices', voices: true };
+      return made;
     },
 
     async 'podcast:estimate'(_event, path, { silence = '', fillers }) {

@@ -5,7 +5,7 @@ import { type MadeEpisode, makeEpisode } from '@vantora/podcast/episode/makeEpis
 import { filmPrint, readPlan, readRows, recordText } from '@vantora/podcast/episode/readEpisode.ts';
 import { episodeFaces } from '@vantora/podcast/framing/episodeFaces.ts';
 import { captionLooks } from '@vantora/podcast/people/captionLooks.ts';
-import { overlapsInWords, seatsFromTurns, turnsFromWords } from '@vantora/podcast/people/seatsOfTurns.ts';
+import { overlapsInWords } from '@vantora/podcast/people/seatsOfTurns.ts';
 import { checkEpisodeSettings } from '@vantora/podcast/plan/checkPlan.ts';
 import { cutPlanSentence } from '@vantora/podcast/plan/planSummary.ts';
 import { cameraCopy, records, soundCopy } from '@vantora/podcast/projectPaths.ts';
@@ -32,11 +32,13 @@ import { captionPartsOf } from '../words/captionService.ts';
 import { wordEditsOf } from '../words/wordEditService.ts';
 import { cutWorkOf } from './cutWorkService.ts';
 import { podcastOf, type FilesOfStep } from './podcastService.ts';
-import { sessionsOf } from './sessionService.ts';
 import { sessionWordsOf } from './sessionWordsService.ts';
 
 const noSpeech = 'No speech was found in this recording, so there is nothing to cut. Your footage is untouched.';
 const noCameras = 'This project has no podcast cameras yet. Line up a recording first.';
+
+/** The voices must be given to people first. */
+export class VoicesRefusal extends Refusal {}
 
 /** A cut that is about to be written, with all its files. */
 interface NewCut extends MadeEpisode {
@@ -47,7 +49,6 @@ type Follow = (project: Folder, cut: NewCut) => Promise<void>;
 /** Makes episodes out of recordings that are lined up. */
 export const episodesOf = oncePerApp((host: Host) => {
   const podcast = podcastOf(host);
-  const sessions = sessionsOf(host);
   const words = sessionWordsOf(host);
   const captions = captionPartsOf(host);
   const follows: Follow[] = [];
@@ -109,9 +110,9 @@ export const episodesOf = oncePerApp((host: Host) => {
       report({ step: 'cut', done: 0, total: 1 });
 
       const srcOf = (kind: 'video' | 'audio', rel: string) => (kind === 'video' ? cameraCopy : soundCopy)(cameras, rel);
-      const micTurns = await sessions.speakerTurns(project, cameras, signal);
-      const seated = micTurns?.length ? seatsFromTurns(said.words, micTurns) : said.words;
-      await words.share(project, cameras, { ...said, words: seated });
+      const { asksWhose, seating, turns, words: seated } = await words.whoSays(project, cameras, said, signal);
+      if (asksWhose) throw new VoicesRefusal('Say whose voice is whose first: every camera has the same sound.');
+      await words.share(project, cameras, { ...said, words: [...seated] });
       const sounds = await soundsOf(project, cameras, srcOf);
       const gaps = [];
       for (const { rel, start } of sounds) {
@@ -128,7 +129,7 @@ export const episodesOf = oncePerApp((host: Host) => {
       const made = await makeEpisode({
         ...{ cameras, settings, sounds, srcOf, grades, words: seated },
         title: (await projectsOf(host).recents.find(project))?.name ?? 'Episode',
-        turns: micTurns?.length ? micTurns : turnsFromWords(seated),
+        ...{ turns, seating },
         ...{ overlaps: overlapsInWords(seated), laughs, gaps: gaps.toSorted((a, b) => a.start - b.start) },
         faces: (order) =>
           episodeFaces({

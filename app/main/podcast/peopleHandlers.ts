@@ -1,8 +1,21 @@
-import { checkNames, checkPicks, noLabels, pickCamera } from '@vantora/podcast/people/nameCameras.ts';
+import {
+  checkBySeat,
+  checkNames,
+  checkPicks,
+  noLabels,
+  pickCamera,
+  setBySeat,
+} from '@vantora/podcast/people/nameCameras.ts';
+import { answerVoices, offCameraNames } from '@vantora/podcast/people/answerVoices.ts';
+import { readVoices } from '@vantora/podcast/people/linkVoices.ts';
+import { readSessionWords } from '@vantora/podcast/words/sessionWords.ts';
+import { cameraCopy } from '@vantora/podcast/projectPaths.ts';
+import { pictureSnippet } from '@vantora/podcast/sound/soundSample.ts';
 import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
 import type { podcastSessionBridge } from '@vantora/studio-contracts/bridge/areas/podcast/session.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { join } from 'node:path';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { keepLastSettings } from './episodeHandlers.ts';
@@ -12,7 +25,13 @@ import { setSpeakerCaptions } from './speakerCaptions.ts';
 
 type People = Pick<
   Handlers<typeof podcastSessionBridge>,
-  'podcast:transcribe' | 'podcast:setLabel' | 'podcast:setPeople' | 'podcast:captionStyles' | 'podcast:captionColors'
+  | 'podcast:linkVoices'
+  | 'podcast:transcribe'
+  | 'podcast:voiceClips'
+  | 'podcast:setLabel'
+  | 'podcast:setPeople'
+  | 'podcast:captionStyles'
+  | 'podcast:captionColors'
 >;
 
 /** Who is who: on the cameras, in the words, and in the captions. */
@@ -43,21 +62,56 @@ export function buildPeopleHandlers(host: Host): People {
       });
     },
 
-    async 'podcast:setPeople'(_event, path, names, picks) {
+    async 'podcast:setPeople'(_event, path, names, picks, voices, offCamera) {
       const project = await check(path);
       const [people, checked] = [checkNames(names), checkPicks(picks)];
-      const status = await podcast.changeCameras(project, 'Name the people', (cameras) => {
-        cameras.labels ??= noLabels();
-        cameras.labels.people = people;
-        for (const [camera, pick] of checked) pickCamera(cameras.labels, camera, pick);
+      const others = offCameraNames(offCamera, people.length);
+      const status = await podcast.changeCameras(project, 'Name the people', async (cameras) => {
+        const labels = (cameras.labels ??= noLabels());
+        const wasOnCamera = labels.people?.length ?? people.length;
+        labels.people = people;
+        for (const [camera, pick] of checked) pickCamera(labels, camera, pick);
+        const known = await readVoices(project, cameras);
+        answerVoices(labels, { seats: voices, offCamera: others, onCamera: people.length, wasOnCamera, known });
       });
       keepLastSettings(host, project);
       return status;
     },
 
-    'podcast:captionStyles': async (_event, path, styles) =>
-      setSpeakerCaptions(host, await check(path), 'captionStyles', styles),
-    'podcast:captionColors': async (_event, path, colors) =>
-      setSpeakerCaptions(host, await check(path), 'captionColors', colors),
+    async 'podcast:linkVoices'(_event, path) {
+      const project = await check(path);
+      podcast.runs.assertIdle(project);
+      const cameras = await readCameraRecord(project);
+      const said = cameras && (await readSessionWords(project, cameras));
+      if (said)
+        await podcast.inRun(project, 'transcribe', ({ signal }) => words.whoSays(project, cameras, said, signal));
+      return podcast.status(project);
+    },
+
+    async 'podcast:voiceClips'(_event, path, voice) {
+      const project = await check(path);
+      const cameras = await readCameraRecord(project);
+      const sample = cameras && (await readVoices(project, cameras))?.voices[voice]?.sample;
+      if (!sample) return [];
+      const at = (sample[0] + sample[1]) / 2;
+      const people = (cameras.labels?.labels ?? []).filter(({ seat }) => seat !== null).map(({ camera }) => camera);
+      const shown = cameras.analysis.session.clips.filter(
+        ({ camera, duration, start }) => people.includes(camera) && start <= at && at < start + duration,
+      );
+      const clips = shown.map(async ({ camera, mediaStart, rel, start }) => {
+        const src = await pictureSnippet(join(project, cameraCopy(cameras, rel)), mediaStart + at - start);
+        return src === null ? [] : [{ camera, src }];
+      });
+      return (await Promise.all(clips)).flat();
+    },
+
+    'podcast:captionStyles': (_event, path, styles) =>
+      setCaptions(path, styles, {
+        ...{ field: 'captionStyles', label: 'Caption styles', isKnown: isSpeakerStyle, kind: 'a caption style' },
+      }),
+    'podcast:captionColors': (_event, path, colors) =>
+      setCaptions(path, colors, {
+        ...{ field: 'captionColors', label: 'Caption colors', isKnown: isSpeakerColor, kind: 'a caption color' },
+      }),
   };
 }

@@ -1,3 +1,7 @@
+import { readVoices } from '@vantora/podcast/people/linkVoices.ts';
+import { seatsFromTurns, turnsFromWords } from '@vantora/podcast/people/seatsOfTurns.ts';
+import { seatWords } from '@vantora/podcast/people/seatWords.ts';
+import { keptCameraSound, voicesOfSession } from '@vantora/podcast/people/sessionVoices.ts';
 import { records, soundCopy } from '@vantora/podcast/projectPaths.ts';
 import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
 import { readSessionWords, sessionKey, type SessionWords } from '@vantora/podcast/words/sessionWords.ts';
@@ -7,6 +11,7 @@ import type { CameraRecord } from '@vantora/studio-contracts/podcast/recordingSe
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { TranscriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 import { writeJsonInside } from '@vantora/system/files/insideProject.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { join } from 'node:path';
 import type { Host } from '../host.ts';
@@ -52,6 +57,11 @@ export const sessionWordsOf = oncePerApp((host: Host) => {
         // Nobody takes back what was said: it is no step of the history.
         await histories.amend(project, [records.words], () => writeJsonInside(project, records.words, words));
         await share(project, cameras, words);
+        // The page asks whose voice is whose before there is an episode.
+        await whoSays(project, cameras, words, signal).catch((failure: unknown) => {
+          signal.throwIfAborted();
+          noteError(failure, 'seatWords');
+        });
       }
       return words;
     } catch (failure) {
@@ -78,6 +88,36 @@ export const sessionWordsOf = oncePerApp((host: Host) => {
     }
   }
 
+  /** Who says each word, and who speaks when. */
+  async function whoSays(
+    project: Folder,
+    cameras: CameraRecord,
+    { words }: Readonly<SessionWords>,
+    signal: AbortSignal,
+  ) {
+    const turns = await sessions.speakerTurns(project, cameras, signal);
+    if (turns?.length) return { words: seatsFromTurns(words, turns), turns, asksWhose: false };
+    const sounds = await keptCameraSound(project, cameras, signal);
+    const voiceOf = voicesOfSession(project, cameras, words, signal);
+    const seated = await seatWords(project, { cameras, words, sounds, voiceOf });
+    return { ...seated, turns: turnsFromWords(seated.words) };
+  }
+
+  podcast.addFields(async (project, cameras) => {
+    const found = await readVoices(project, cameras);
+    if (!found) return {};
+    const { key, voices } = found;
+    const said = cameras.labels?.voices?.key === key ? cameras.labels.voices : undefined;
+    const { offCamera, seats } = said ?? {};
+    return {
+      voices: {
+        ...{ count: voices.length, seconds: voices.map(({ seconds }) => seconds) },
+        ...(seats && { seats }),
+        ...(offCamera && { offCamera }),
+      },
+    };
+  });
+
   /** Recordings whose words were asked for by themselves, by their key. */
   const asked = new Set<string>();
   intakeOf(host).onLinedUp(async (project: Folder) => {
@@ -95,6 +135,7 @@ export const sessionWordsOf = oncePerApp((host: Host) => {
   return {
     writeDown,
     share,
+    whoSays,
     ready: async (project: Folder, cameras: CameraRecord, run: Run): Promise<Readonly<SessionWords>> =>
       (await readSessionWords(project, cameras)) ?? writeDown(project, cameras, run),
   };

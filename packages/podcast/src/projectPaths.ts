@@ -52,6 +52,8 @@ export const records = {
   laughs: `${workFolder}/laughs.json`,
   faces: `${workFolder}/faces.json`,
   voices: `${workFolder}/voices.json`,
+  /** What the cameras have heard. */
+  cameraSound: `${workFolder}/camera-sound.json`,
   words: 'analysis/words.json',
   transcribing: `${workFolder}/transcribing.json`,
   /** Where the recorder's sound is quiet. */

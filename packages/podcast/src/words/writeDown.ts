@@ -10,7 +10,7 @@ import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { mixEnergies } from '@vantora/words/sound/energies.ts';
 import { planParts, windowSeconds } from '@vantora/words/sound/speechParts.ts';
 import type { Listening } from '@vantora/words/speech/recogniseSpeech.ts';
-import { withIds } from '@vantora/words/transcriptRecord.ts';
+import { timedWords } from '@vantora/words/transcriptRecord.ts';
 import type { HeardSpeech } from '@vantora/words/transcriptStore.ts';
 import { parseWordsFile, wordsFilesOf } from '@vantora/words/wordsFile.ts';
 import { readdir, readFile } from 'node:fs/promises';
@@ -79,13 +79,21 @@ export async function writeDownSession(project: Folder, parts: WritingParts): Pr
   const models = new Set<string>();
   const words: SessionWords['words'] = [];
   let language: string | undefined;
+  let chunks = 0;
   for (const { rel, start } of cameras.analysis.session.audio) {
     const heard = (originals && (await besideRecording(originals(rel)))) ?? (await listen(parts, rel, kept));
     for (const model of heard.models) models.add(model);
     language ??= heard.language;
     const src = srcOf(rel);
-    for (const [index, word] of withIds(heard.words).entries())
-      words.push({ ...word, start: toMs(word.start + start), end: toMs(word.end + start), src, index });
+    const before = chunks;
+    for (const [index, word] of timedWords(heard.words).entries()) {
+      const chunk = before + word.chunk;
+      chunks = Math.max(chunks, chunk + 1);
+      words.push({
+        ...{ ...word, chunk, src, index, id: `w${index}` },
+        ...{ start: toMs(word.start + start), end: toMs(word.end + start) },
+      });
+    }
   }
   await removeInside(project, records.transcribing);
   return {
@@ -113,14 +121,9 @@ async function besideRecording(file: string): Promise<HeardFile | undefined> {
   const names = (await unlessMissing(readdir(dirname(file)))) ?? [];
   for (const name of wordsFilesOf(basename(file), names)) {
     const read = parseWordsFile(name, await readFile(join(dirname(file), name), 'utf8'));
-    if (
-      !read ||
-      (read.audio &&
-        basename(read.audio) !== basename(file) &&
-        read.audio !== file &&
-        names.includes(basename(read.audio)))
-    )
-      continue;
+    const owner = read?.audio && basename(read.audio);
+    const isOthers = owner !== undefined && owner !== basename(file) && names.includes(owner);
+    if (!read || isOthers) continue;
     const words = read.words.map(({ id: _, ...word }) => ({ ...word, chunk: 0 }));
     return { words, models: ['file'], language: read.detectedLanguage };
   }

@@ -8,6 +8,8 @@ import type {
 import { isBeingWritten } from '@vantora/system/files/isBeingWritten.ts';
 import type { ReportFields } from '@vantora/system/reports/record.ts';
 import { extname } from 'node:path';
+import { numberSpeakers } from '../speakers/numberSpeakers.ts';
+import { createVoicePrints } from '../speakers/voicePrints.ts';
 import { levelOf } from '../sound/clipLevel.ts';
 import { hasNoSound, mixEnergies } from '../sound/energies.ts';
 import { speechClip } from '../sound/speechClip.ts';
@@ -33,9 +35,6 @@ export interface Listening {
 }
 
 const rate = 16_000;
-const partsApart =
-  "Voices can't be compared across the parts of so long a recording, so each part's speakers are listed separately.";
-
 const stillWritten: TranscriptFailure = {
   code: 'failed',
   cause: 'writing',
@@ -58,7 +57,7 @@ export async function recogniseSpeech(
     const stretch = range && { start: range.from, seconds: Math.min(range.to, seconds) - range.from };
     const parts = stretch ? [stretch].filter((one) => one.seconds > 0) : planParts(energies[0]!, seconds);
     const heard: Omit<HeardSpeech, 'words'> = { engine: 'zentrik', model: 'scribe-v2' };
-    const words: Parameters<typeof withIds>[0][number][] = [];
+    const words: (Parameters<typeof withIds>[0][number] & { chunk: number })[] = [];
     for (const [number, part] of parts.entries()) {
       at('encode');
       const bytes = await speechClip([file], part, signal);
@@ -76,11 +75,17 @@ export async function recogniseSpeech(
           ...word,
           start: toMs(word.start + part.start),
           end: toMs(word.end + part.start),
-          // A label means somebody else in each part.
-          ...(word.speaker !== undefined && parts.length > 1 && { speaker: `${number + 1}-${word.speaker}` }),
+          chunk: number,
         });
     }
-    return { ...heard, words: withIds(withSeats(words)), ...(parts.length > 1 && { speakerNote: partsApart }) };
+    at('speakers');
+    const numbered = await numberSpeakers(words, createVoicePrints(file, words, signal));
+    const own = numbered.words.map(({ chunk, speaker, ...word }) => ({
+      ...word,
+      // A label means somebody else in each part.
+      ...(speaker !== undefined && { speaker: parts.length > 1 ? `${chunk + 1}-${speaker}` : speaker }),
+    }));
+    return { ...heard, words: withIds(own), ...(numbered.note !== undefined && { speakerNote: numbered.note }) };
   } catch (failure) {
     signal.throwIfAborted();
     if (hasNoSound(failure)) return noSound;
@@ -108,14 +113,4 @@ function unreadable(failure: MediaFailure): TranscriptFailure {
       ? 'The sound of this file is damaged and cannot be read. Choose another copy of it.'
       : `The sound of this file could not be read: ${failure.message}`;
   return { code: 'failed', reason, retry: false, cause };
-}
-
-/** Each voice's number in the recording, by its first word. */
-function withSeats<Word extends { speaker?: string }>(words: readonly Word[]): (Word & { seat?: number })[] {
-  const seats = new Map<string, number>();
-  return words.map((word) => {
-    if (word.speaker === undefined) return word;
-    if (!seats.has(word.speaker)) seats.set(word.speaker, seats.size);
-    return { ...word, seat: seats.get(word.speaker)! };
-  });
 }
