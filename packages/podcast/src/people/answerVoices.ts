@@ -29,7 +29,7 @@ interface Places {
 }
 
 /** People keep the look of their captions when the seats behind the cameras are given anew. */
-export function carryCaptionLooks(
+function carryCaptionLooks(
   { captionColors = {}, captionStyles = {} }: Looks,
   { onCamera, wasOnCamera, was, now }: Places,
 ): Required<Looks> {

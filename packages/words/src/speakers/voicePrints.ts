@@ -28,7 +28,7 @@ const bandOf = Array.from({ length: size / 2 }, (_, line) => {
 });
 
 /** The colour and the pitch of what is said, without how loud it is. Nothing where nobody speaks. */
-export function voicePrint(samples: Float32Array): Voice | null {
+function voicePrint(samples: Float32Array): Voice | null {
   const frames: { energy: number; colour: number[]; pitch: number | undefined }[] = [];
   const [real, imaginary] = [new Float64Array(size), new Float64Array(size)];
   for (let from = 0; from + size <= samples.length; from += hop) {
