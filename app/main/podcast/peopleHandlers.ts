@@ -1,11 +1,4 @@
-import {
-  checkBySeat,
-  checkNames,
-  checkPicks,
-  noLabels,
-  pickCamera,
-  setBySeat,
-} from '@vantora/podcast/people/nameCameras.ts';
+import { checkNames, checkPicks, noLabels, pickCamera } from '@vantora/podcast/people/nameCameras.ts';
 import { answerVoices, offCameraNames } from '@vantora/podcast/people/answerVoices.ts';
 import { readVoices } from '@vantora/podcast/people/linkVoices.ts';
 import { readSessionWords } from '@vantora/podcast/words/sessionWords.ts';
@@ -105,13 +98,9 @@ export function buildPeopleHandlers(host: Host): People {
       return (await Promise.all(clips)).flat();
     },
 
-    'podcast:captionStyles': (_event, path, styles) =>
-      setCaptions(path, styles, {
-        ...{ field: 'captionStyles', label: 'Caption styles', isKnown: isSpeakerStyle, kind: 'a caption style' },
-      }),
-    'podcast:captionColors': (_event, path, colors) =>
-      setCaptions(path, colors, {
-        ...{ field: 'captionColors', label: 'Caption colors', isKnown: isSpeakerColor, kind: 'a caption color' },
-      }),
+    'podcast:captionStyles': async (_event, path, styles) =>
+      setSpeakerCaptions(host, await check(path), 'captionStyles', styles),
+    'podcast:captionColors': async (_event, path, colors) =>
+      setSpeakerCaptions(host, await check(path), 'captionColors', colors),
   };
 }
