@@ -78,12 +78,15 @@ test('a camera is moved by ten seconds at most, and presses that follow each oth
 
 test('the cameras can be looked at, and what was said proposes what to do', async () => {
   type Stills = { camera: string; still: string; discs?: { seat: number; x: number }[] }[];
-  const stills = await app.call<Stills>('podcast.stills', project);
-  expect(stills.map(({ camera }) => camera)).toEqual(['CAM A', 'CAM B', 'WIDE']);
-  expect(stills[2]!.discs!.map(({ seat, x }) => [seat, Math.round(x * 4) / 4])).toEqual([
-    [0, 0.25],
-    [1, 0.75],
-  ]);
+  // Faces are looked for behind the pictures: whoever asks again gets them.
+  await vi.waitFor(async () => {
+    const stills = await app.call<Stills>('podcast.stills', project);
+    expect(stills.map(({ camera }) => camera)).toEqual(['CAM A', 'CAM B', 'WIDE']);
+    expect(stills[2]!.discs?.map(({ seat, x }) => [seat, Math.round(x * 4) / 4])).toEqual([
+      [0, 0.25],
+      [1, 0.75],
+    ]);
+  });
   expect(await app.call('podcast.micSample', project, 5)).toBeNull();
   expect(await app.call('podcast.facts', project)).toMatchObject({
     signals: { cut: { why: '3 cameras, 2 people talking' }, cap: {} },

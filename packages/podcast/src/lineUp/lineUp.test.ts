@@ -34,7 +34,7 @@ test('a clock that runs fast, a jump and a chance likeness are told apart', () =
     { from: 595, offset: expect.closeTo(3.2, 5) },
   ]);
   const pieces = placePieces(clock, 1200);
-  expect(pieces[0]).toMatchObject({ start: 2, mediaStart: expect.closeTo(0, 2) });
+  expect(pieces[0]).toMatchObject({ start: expect.closeTo(2, 2), mediaStart: expect.closeTo(0, 2) });
   for (const [at, { duration, mediaStart, start }] of pieces.entries()) {
     const jumped = mediaStart + duration / 2 > 595;
     const next = pieces[at + 1];

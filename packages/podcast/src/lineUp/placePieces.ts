@@ -22,10 +22,15 @@ export function placePieces(
     const edge = (piece: number) => from + ((to - from) * piece) / count;
     return Array.from({ length: count }, (_, piece) => {
       const [start, end] = [rounded(inRecording(edge(piece))), rounded(inRecording(edge(piece + 1)))];
-      // Right in its middle, and never before the file's first frame or after its last.
-      const middle = (edge(piece) + edge(piece + 1)) / 2;
-      const mediaStart = Math.max(0, Math.min(middle - (end - start) / 2, duration - (end - start)));
-      return { start, mediaStart: rounded(mediaStart), duration: rounded(end - start) };
+      // Right in its middle. Before the file's first frame, and after its last, there is nothing to play.
+      const mediaStart = (edge(piece) + edge(piece + 1) - end + start) / 2;
+      const early = Math.max(0, -mediaStart);
+      const late = Math.max(0, mediaStart + end - start - duration);
+      return {
+        start: rounded(start + early),
+        mediaStart: rounded(mediaStart + early),
+        duration: rounded(end - start - early - late),
+      };
     });
   });
   // Where the recorder lost a moment, the camera has it twice.
