@@ -56,10 +56,14 @@ export function EpisodeColumn({
       }}
     >
       <div className="flex h-[38px] flex-none items-center gap-0.5 pr-2.5 pl-3.5">
-        <h2 ref={heading} tabIndex={-1} className="cut-wide truncate text-title font-title outline-none">
+        <h2
+          ref={heading}
+          tabIndex={-1}
+          className="cut-wide truncate text-title font-title outline-none narrow:text-prompt"
+        >
           {title}
         </h2>
-        <span className="figures mr-auto ml-1.5 flex-none text-ink-3">
+        <span className="figures mr-auto flex-none pl-1.5 text-ink-3 empty:pl-0">
           {figure}
           {status.state === 'running' && since !== undefined && <Elapsed since={since} />}
         </span>

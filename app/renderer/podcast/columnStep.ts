@@ -5,8 +5,10 @@ import type { podcastOf } from './podcastStore.ts';
 type Page = ReturnType<typeof podcastOf>;
 
 /** An episode that was just asked for runs already, whatever was told last. */
-export function shownStatus({ making, status }: Pick<Page, 'making' | 'status'>): PodcastStatus {
+export function shownStatus({ lined, making, status }: Pick<Page, 'lined' | 'making' | 'status'>): PodcastStatus {
   if (!status) return { state: 'none' };
+  // Whoever is answering a question goes on while the words are written out.
+  if (!making && lined && status.state === 'running' && status.run === 'transcribe') return lined;
   const { workflow } = status;
   return making && status.state === 'done'
     ? { ...(workflow && { workflow }), state: 'running', run: 'episode', progress: null }
@@ -14,13 +16,10 @@ export function shownStatus({ making, status }: Pick<Page, 'making' | 'status'>)
 }
 
 /** The question that is next, or what came of them. */
-export function columnStep({
-  answered,
-  back,
-  result,
-  status,
-}: Pick<Page, 'answered' | 'back' | 'result' | 'status'>): ColumnStep {
-  if (status?.state !== 'done') return 'made';
+export function columnStep(page: Page): ColumnStep {
+  const { answered, back, result } = page;
+  const status = shownStatus(page);
+  if (status.state !== 'done') return 'made';
   if (back) return back;
   const { episode, folder, mics, rows, voices, workflow } = status;
   if (episode || (result?.ok && 'entryId' in result)) return 'made';

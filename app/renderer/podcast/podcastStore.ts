@@ -27,6 +27,8 @@ interface StartProblem {
 interface PodcastPage {
   /** None until it has been read. */
   status?: PodcastStatus | undefined;
+  /** As the recording stood before what runs now. */
+  lined?: DoneStatus | undefined;
   /** Since when something is being done to the recording. */
   runsSince?: Epoch | undefined;
   startProblem: StartProblem | null;
@@ -88,7 +90,26 @@ export function keepStatus(project: Folder, status: PodcastStatus | null): void 
   const { known } = podcastOf(project);
   const has = status !== null && status.state !== 'none';
   const runsSince = status?.state === 'running' ? (podcastOf(project).runsSince ?? Date.now()) : undefined;
-  changePodcast(project, { status: status ?? { state: 'none' }, runsSince, ...(has !== known && { known: has }) });
+  changePodcast(project, {
+    ...(status?.state === 'done' && { lined: status }),
+    status: status ?? { state: 'none' },
+    runsSince,
+    ...(has !== known && { known: has }),
+  });
+}
+
+/** Words are written out by themselves, and nothing else can be saved meanwhile: what the person has pressed waits. */
+export function untilIdle(project: Folder): Promise<void> {
+  const store = pages.storeOf(project);
+  return new Promise((settle) => {
+    const stop = store.subscribe(look);
+    function look() {
+      if (store.getState().status?.state === 'running') return;
+      stop();
+      settle();
+    }
+    look();
+  });
 }
 
 export async function readStatus(project: Folder): Promise<PodcastStatus | null> {

@@ -4,7 +4,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { runGrade } from './gradeRuns.ts';
 import { episodePieces } from '../versions/pieceLabels.ts';
 import { failureSentence } from '../../frame/reports.ts';
-import { changePodcast, podcastOf, readStatus, type CutResult } from '../podcastStore.ts';
+import { changePodcast, podcastOf, readStatus, type CutResult, untilIdle } from '../podcastStore.ts';
 
 const readAnew = (project: Folder) =>
   readStatus(project).catch((failure: unknown) => console.warn('[podcast] not read:', failure));
@@ -13,6 +13,7 @@ const readAnew = (project: Folder) =>
 export async function makeEpisode(project: Folder, given: Partial<EpisodeSettings> = {}): Promise<CutResult> {
   const settings = { ...podcastOf(project).picks, ...given };
   changePodcast(project, { making: true, justNamed: false, runsSince: Date.now() });
+  await untilIdle(project);
   const result: CutResult = await desktop.podcast
     .episode(project, settings)
     .catch((failure: unknown) => ({ ok: false, error: failureSentence(failure) }) as const);

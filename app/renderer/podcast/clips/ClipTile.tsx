@@ -42,7 +42,7 @@ export function ClipTile(props: ClipProps) {
   const { clip } = props;
   const poster = usePoster(props);
   return (
-    <li className="min-w-0">
+    <li className="group/tile relative min-w-0">
       <button
         type="button"
         data-podcast-clip={clip.id}
@@ -60,6 +60,9 @@ export function ClipTile(props: ClipProps) {
         />
         <span className="line-clamp-2">{clip.title}</span>
       </button>
+      <span className="absolute top-0.5 right-0.5 rounded-control bg-film opacity-0 transition-opacity group-focus-within/tile:opacity-100 group-hover/tile:opacity-100 has-data-popup-open:opacity-100">
+        <ClipMenu project={props.project} clip={clip} />
+      </span>
     </li>
   );
 }

@@ -1,4 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect } from 'react';
@@ -7,9 +9,32 @@ import { countOf } from '../../chat/model/fileEditWords.ts';
 import { Fold } from '../made/Fold.tsx';
 import type { DoneStatus } from '../podcastStore.ts';
 import { Problem, Told } from '../Told.tsx';
+import { usePlayer } from '../../studio/FilmContext.ts';
+import { useAct } from '../useAct.ts';
 import { ClipRow, ClipTile } from './ClipTile.tsx';
-import { planClips, readClips, stopPlanning, stopWaiting, useClips } from './clipStore.ts';
+import { makeClipOf, planClips, readClips, stopPlanning, stopWaiting, useClips } from './clipStore.ts';
 import { pickedFromWords, planningConsentLine } from './consentLine.ts';
+
+/** Offered while the person has marked a stretch of the film. */
+function MarkedClip({ project }: { project: Folder }) {
+  const range = usePlayer((player) => player.range);
+  const { act, busy, problem } = useAct();
+  if (!range) return null;
+  return (
+    <>
+      <Button
+        size="tool"
+        className="mt-1.5 -ml-2.5"
+        busy={busy !== null}
+        icon={<Icon name="plus" size={14} />}
+        onClick={() => void act('clip', () => makeClipOf(project, range))}
+      >
+        Clip from {filmTime(range.start, 0)} to {filmTime(range.end, 0)}
+      </Button>
+      <Problem>{problem}</Problem>
+    </>
+  );
+}
 
 /** Short upright films out of the episode. As a list once there is something to read about them. */
 export function ClipsSection({ project, status }: { project: Folder; status: DoneStatus }) {
@@ -103,6 +128,7 @@ export function ClipsSection({ project, status }: { project: Folder; status: Don
             </Button>
           </div>
         )}
+        <MarkedClip project={project} />
         {making > 0 && (
           <p role="status" className="mt-1.5 flex items-center gap-2 text-ink-2">
             <LiveDiamond /> Making {countOf(making, 'clip')}…

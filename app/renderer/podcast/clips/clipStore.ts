@@ -1,3 +1,4 @@
+import type { EpisodeSpan } from '@vantora/studio-contracts/podcast/clocks.ts';
 import type { PodcastClip } from '@vantora/studio-contracts/podcast/episode.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
@@ -55,6 +56,13 @@ export function stopPlanning(project: Folder): void {
 }
 
 export const stopWaiting = (project: Folder): void => change(project, { planning: 'none' });
+
+/** A clip of a stretch that the person has marked. */
+export async function makeClipOf(project: Folder, stretch: EpisodeSpan) {
+  const answer = await desktop.podcast.makeClip(project, stretch);
+  if (answer.ok) await readClips(project);
+  return answer;
+}
 
 interface ClipLook {
   titleStyle?: string;

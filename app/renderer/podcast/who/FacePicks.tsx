@@ -30,7 +30,7 @@ export function FacePicks({ camera, guess, names, onPick, project, value }: Face
       aria-label={`Who ${camera} shows`}
       value={pickKey(value)}
       onValueChange={(key) => onPick(readPick(key as string))}
-      className="mt-1 -ml-[3px] flex flex-wrap gap-1"
+      className="mt-1 -ml-[3px] flex flex-wrap gap-1 narrow:gap-0.5"
     >
       {options.map(({ name, pick }) => {
         const isGuess = pick !== null && pick === guess;
@@ -40,7 +40,7 @@ export function FacePicks({ camera, guess, names, onPick, project, value }: Face
               value={pickKey(pick)}
               aria-label={isGuess ? `${name}, Zibbo's match` : name}
               data-guess={isGuess || undefined}
-              className="group/face grid size-8 flex-none place-items-center rounded-full text-ink-2 transition-colors hover:bg-hover hover:text-ink data-checked:text-ink data-checked:inset-ring-2 data-checked:inset-ring-ink"
+              className="group/face grid size-8 flex-none narrow:size-7 place-items-center rounded-full text-ink-2 transition-colors hover:bg-hover hover:text-ink data-checked:text-ink data-checked:inset-ring-2 data-checked:inset-ring-ink"
             >
               {typeof pick === 'number' ? (
                 <Face

@@ -6,7 +6,7 @@ import { useEffect, useState } from 'react';
 import { makeEpisode } from '../act/makeEpisode.ts';
 import { RestyleWarning } from '../cut/RestyleWarning.tsx';
 import { seatName } from '../lines/peopleLine.ts';
-import { answerQuestion, changePodcast, keepStatus, podcastOf, type DoneStatus } from '../podcastStore.ts';
+import { answerQuestion, changePodcast, keepStatus, podcastOf, type DoneStatus, untilIdle } from '../podcastStore.ts';
 import { Foot } from '../Foot.tsx';
 import { Problem } from '../Told.tsx';
 import { useAct } from '../useAct.ts';
@@ -103,6 +103,7 @@ function VoicePicks({
     pick(voice, onCamera + (known < 0 ? offCamera.length : known));
   };
   const save = async () => {
+    await untilIdle(project);
     const labels = Object.fromEntries(rows.map((row) => [row.camera, pickOf(row) ?? null]));
     const names = Array.from({ length: onCamera }, (_, seat) => people[seat] ?? '');
     keepStatus(project, await desktop.podcast.setPeople(project, names, labels, said, offCamera));

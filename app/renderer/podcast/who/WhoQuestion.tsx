@@ -9,7 +9,7 @@ import { useState } from 'react';
 import { track } from '../../frame/reports.ts';
 import { RestyleWarning } from '../cut/RestyleWarning.tsx';
 import { makeEpisode } from '../act/makeEpisode.ts';
-import { answerQuestion, changePodcast, keepStatus, type DoneStatus } from '../podcastStore.ts';
+import { answerQuestion, changePodcast, keepStatus, untilIdle, type DoneStatus } from '../podcastStore.ts';
 import { Foot } from '../Foot.tsx';
 import { Problem } from '../Told.tsx';
 import { useAct } from '../useAct.ts';
@@ -48,6 +48,7 @@ export function WhoQuestion({ again, project, status }: WhoQuestionProps) {
 
   const pick = (camera: string, to: CameraPick) => setPicks((all) => withPick(all, camera, to));
   const save = async () => {
+    await untilIdle(project);
     const all = Object.fromEntries(Object.entries(picks).map(([camera, to]) => [camera, to ?? null]));
     keepStatus(project, await desktop.podcast.setPeople(project, names, all));
   };
