@@ -88,9 +88,10 @@ export const graphicsOf = oncePerApp((host: Host) => {
       },
       peopleOf: async (project) => (await namesOf(project))?.filter(Boolean),
       async kitOf(project) {
+        if (!(await joints.ask('account')?.signedIn())) return undefined;
         const brands = brandsOf(host);
-        const kit = joints.ask('account') && (await brands.kitFor(project));
-        return kit ? brands.client.read(kit.id) : null;
+        const kit = await brands.kitFor(project);
+        return kit && brands.client.read(kit.id);
       },
       knowsFont: async (family) =>
         (await builtInCharacters(familyKey(family))) !== undefined || googleFontsOf(host).has(family),

@@ -28,6 +28,16 @@ export function GraphicsSection({ isFootage, project }: { project: Folder; isFoo
     act(name, work, { anyway }).finally(() => void read());
   const send = (name: 'suggest' | 'run', words: string) =>
     run(name, () => ask(name, () => sendOrTell({ project, words })));
+  /** Moments are fetched by the app, and made into graphics by the agent. */
+  async function buildNow(id?: string) {
+    let isToPort = false;
+    await run(id === undefined ? 'build' : 'retry', async () => {
+      const built = await desktop.podcast.build(project, id);
+      isToPort = built.ok && built.run === 'build';
+      return built;
+    });
+    if (isToPort) await send('run', graphicsAsks.port);
+  }
   const settle = (as: 'skipped' | 'done') => void run(as, () => desktop.podcast.settleGraphics(project, as));
   const change = (words: string) => send('run', graphicsAsks.change(words));
   const items = inOrder(view?.items ?? []);
@@ -46,7 +56,7 @@ export function GraphicsSection({ isFootage, project }: { project: Folder; isFoo
           }
           onPicture={() => void send('run', graphicsAsks.picture(graphicTitle(graphic), graphic.id))}
           onChooseFile={() => void run('file', () => desktop.podcast.chooseGraphicPicture(project, graphic.id))}
-          onRetry={() => void run('retry', () => desktop.podcast.build(project, graphic.id))}
+          onRetry={() => void buildNow(graphic.id)}
         />
       ))}
     </ul>
@@ -95,12 +105,7 @@ export function GraphicsSection({ isFootage, project }: { project: Folder; isFoo
           {rows}
           <AskField placeholder="Ask for a change, like no list at 14:52" onSend={change} />
           <div className="flex gap-1">
-            <Button
-              size="tool"
-              kind="solid"
-              disabled={locked}
-              onClick={() => void run('build', () => desktop.podcast.build(project))}
-            >
+            <Button size="tool" kind="solid" disabled={locked} onClick={() => void buildNow()}>
               Build graphics
             </Button>
             <Button size="tool" disabled={locked} onClick={() => settle('skipped')}>

@@ -13,7 +13,12 @@ export interface GraphicsWish {
 }
 
 /** Requests about graphics are known by their first words. */
-const openings = { suggest: 'Suggest graphics for', change: 'Change the graphics:', picture: 'Make the picture of' };
+const openings = {
+  suggest: 'Suggest graphics for',
+  change: 'Change the graphics:',
+  picture: 'Make the picture of',
+  port: 'Make the graphics of',
+};
 
 /** What Zibbo's agent is asked for. Nothing of it is built before the person says so. */
 export const graphicsAsks = {
@@ -25,6 +30,7 @@ export const graphicsAsks = {
       `Only these kinds: ${kinds.map((kind) => graphicKinds[kind].label.toLowerCase()).join(', ')}.`,
     ].join(' '),
   change: (words: string): string => `${openings.change} ${words}`,
+  port: `${openings.port} the Moments that I approved, then write the list again.`,
   picture: (title: string, id: string): string => `${openings.picture} “${title}” for the graphic ${id}.`,
 };
 

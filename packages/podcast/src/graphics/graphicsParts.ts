@@ -25,8 +25,8 @@ export interface GraphicsParts {
   faces: Pick<FaceEngine, 'lookAt' | 'lookAlong'>;
   /** The names of Who's who; unknown without it. */
   peopleOf: (project: Folder) => Promise<string[] | undefined>;
-  /** The brand that the project follows; null: none. */
-  kitOf: (project: Folder) => Promise<BrandKit | null>;
+  /** The brand that the project follows; null: none. Undefined while that cannot be told. */
+  kitOf: (project: Folder) => Promise<BrandKit | null | undefined>;
   /** The family is put into films wherever they are shown. */
   knowsFont: (family: string) => Promise<boolean>;
   /** Items that fit as graphics. */

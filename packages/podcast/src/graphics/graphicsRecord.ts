@@ -7,8 +7,11 @@ import { records } from '../projectPaths.ts';
 import { readOnce } from '../readOnce.ts';
 import { parseRecord } from '../readRecord.ts';
 import { isGraphic } from './checkEntry.ts';
+import { isHex } from './look/lookOf.ts';
 
 const registers = Object.keys(graphicRegisters) as (keyof typeof graphicRegisters)[];
+
+const colour = z.string().refine(isHex);
 
 const record = z.object({
   schema: z.literal(1),
@@ -17,6 +20,12 @@ const record = z.object({
   accent: z.string().optional(),
   settled: z.enum(['skipped', 'done']).optional(),
   items: z.array(z.unknown()),
+  look: z
+    .object({
+      ...{ panel: colour, text: colour, accent: colour, display: z.string(), body: z.string() },
+      fonts: z.array(z.object({ family: z.string(), weight: z.number(), file: z.string() })),
+    })
+    .optional(),
 });
 
 const parseGraphics = (text: string): GraphicsList | undefined => {

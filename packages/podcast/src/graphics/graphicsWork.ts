@@ -1,4 +1,5 @@
 import type { Graphic, GraphicsBuilt, GraphicsList, GraphicsView } from '@vantora/studio-contracts/podcast/graphics.ts';
+import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -40,6 +41,8 @@ export interface GraphicsWritten {
   note?: string;
 }
 
+const newStep = () => `graphics ${randomUUID()}`;
+
 const held = 'Graphics are being built here. Wait until they are done.';
 
 /** Graphics over a cut: proposed by agents, looked over and built by the person. `writes`: the person's own steps. */
@@ -69,6 +72,7 @@ export function createGraphics(parts: GraphicsParts, writes: Writes) {
       before,
       cut,
       files = [],
+      key = newStep(),
       label,
       writes: road,
     }: {
@@ -77,9 +81,10 @@ export function createGraphics(parts: GraphicsParts, writes: Writes) {
       label: string;
       writes: Writes;
       files?: BuildResult['files'];
+      /** Joins the step of another change. */
+      key?: string;
     },
   ): Promise<GraphicsWritten> {
-    const key = `graphics ${randomUUID()}`;
     const change: ChangeFiles = (paths, work) =>
       road.change(project, { label, coalesceKey: key, coalesceMs: null }, paths, async () => ({
         result: undefined,
@@ -110,7 +115,7 @@ export function createGraphics(parts: GraphicsParts, writes: Writes) {
       const added: ProjectPath[] = [];
       for (const item of overlay.items) added.push(...(await parts.addItem(project, item)));
       for (const [path, content] of Object.entries(overlay.files)) await put(path, content);
-      await put(records.graphics, graphicsText(numbered(list, cut)));
+      await put(records.graphics, graphicsText({ ...numbered(list, cut), look: overlay.look }));
       if (overlay.html !== html) {
         await put(FILM_PAGE, overlay.html);
         // The app's own change does not make the episode an edited one.
@@ -145,6 +150,13 @@ export function createGraphics(parts: GraphicsParts, writes: Writes) {
     };
   }
 
+  /** Nothing in the film changes. */
+  const keep = (project: Folder, list: GraphicsList, step: StepInfo) =>
+    writes.change(project, step, [records.graphics], async () => {
+      await writeInside(project, records.graphics, graphicsText(list));
+      return { result: undefined };
+    });
+
   /** For the cards: what an item of the catalogue is called, and whose a Moment is. */
   async function sourcesOf({ items }: GraphicsList) {
     const catalog = items.some(({ source }) => source.catalog) ? await parts.catalog().catch(() => []) : [];
@@ -155,10 +167,16 @@ export function createGraphics(parts: GraphicsParts, writes: Writes) {
 
   const creditsOf = (items: readonly Graphic[]) => creditsFor(items, parts.moments);
 
-  async function saveAsPerson(project: Folder, label: string, edit: (list: GraphicsList) => GraphicsList) {
+  async function saveAsPerson(
+    project: Folder,
+    label: string,
+    edit: (list: GraphicsList) => GraphicsList,
+    key?: string,
+  ) {
     runs.assertIdle(project);
     const before = await listOf(project);
-    return store(project, edit(before), { before, cut: await cutOf(project), label, writes });
+    const given = { before, cut: await cutOf(project), label, writes, ...(key !== undefined && { key }) };
+    return store(project, edit(before), given);
   }
 
   return {
@@ -217,7 +235,17 @@ export function createGraphics(parts: GraphicsParts, writes: Writes) {
         const work = { list, cut, html, register, only: id, signal: stop.signal };
         const { list: built, ...result } = await buildGraphics(project, work, parts);
         files = result.files;
-        const { note } = await store(project, built, { before: list, cut, files, label: 'Build graphics', writes });
+        const [label, key] = ['Build graphics', newStep()];
+        const { note } = await store(project, built, { before: list, cut, files, label, key, writes }).catch(
+          async (failure: Error) => {
+            noteError(failure, 'podcast-graphics-draw');
+            // What took minutes to make stays, and is drawn the next time.
+            await keep(project, built, { label, coalesceKey: key, coalesceMs: null });
+            return {
+              note: `The graphics are built, but not drawn into the film yet (${failure.message}). Build again.`,
+            };
+          },
+        );
         const { built: done, failed, run } = result;
         return { built: done, failed, ...(run && { run }), ...(note !== undefined && { note }) };
       } finally {
@@ -247,18 +275,18 @@ export function createGraphics(parts: GraphicsParts, writes: Writes) {
       await checkPictureFile(file);
       runs.assertIdle(project);
       await check();
-      const copied = await writes.change(project, { label: 'Choose a picture' }, [], async () => {
+      const [label, key] = ['Choose a picture', newStep()];
+      const copied = await writes.change(project, { label, coalesceKey: key, coalesceMs: null }, [], async () => {
         const path = await takePicture(project, file);
         return { result: path, paths: [path] };
       });
       try {
-        await saveAsPerson(project, 'Choose a picture', (list) => ({
-          ...list,
-          items: list.items.map((graphic) => {
-            const { failed: _, ...rest } = graphic;
-            return graphic.id === id ? { ...rest, source: { picture: { path: copied.result } } } : graphic;
-          }),
-        }));
+        const withPicture = (graphic: Graphic): Graphic => {
+          const { failed: _, ...rest } = graphic;
+          return graphic.id === id ? { ...rest, source: { picture: { path: copied.result } } } : graphic;
+        };
+        const edit = (list: GraphicsList) => ({ ...list, items: list.items.map(withPicture) });
+        await saveAsPerson(project, label, edit, key);
       } catch (failure) {
         const isUsed = JSON.stringify(await readGraphics(project)).includes(copied.result);
         if (!isUsed) await unlessMissing(removeInside(project, copied.result));
@@ -286,11 +314,7 @@ export function createGraphics(parts: GraphicsParts, writes: Writes) {
       const label = as === 'skipped' ? 'Skip graphics' : 'Graphics are done';
       if (as === 'skipped' && before?.items.length)
         await store(project, list, { before, cut: await cutOf(project), label, writes });
-      else
-        await writes.change(project, { label }, [records.graphics], async () => {
-          await writeInside(project, records.graphics, graphicsText(list));
-          return { result: undefined };
-        });
+      else await keep(project, list, { label });
     },
 
     /** For whoever writes the episode's page anew: the page with its graphics, and the files that belong to it. */

@@ -1,4 +1,4 @@
-import type { Graphic, GraphicsList, GraphicsLook } from '@vantora/studio-contracts/podcast/graphics.ts';
+import type { Graphic, GraphicsList } from '@vantora/studio-contracts/podcast/graphics.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { existsSync } from 'node:fs';
@@ -13,6 +13,7 @@ import { createCutFrames } from './look/cutFrames.ts';
 import { fontRules, kitFonts } from './look/fontRules.ts';
 import { type FootageProfile, measureFootage, readProfile } from './look/footageProfile.ts';
 import { lookOf } from './look/lookOf.ts';
+import { readableAccent } from './look/palette.ts';
 import type { Cut } from './readCut.ts';
 
 type OverlayParts = Pick<GraphicsParts, 'faces' | 'kitOf' | 'knowsFont' | 'catalog'>;
@@ -36,6 +37,22 @@ export async function profileOf(
   }
 }
 
+/** The brand's look and the footage's; what was drawn last while nobody can tell the brand. */
+export async function lookFor(
+  project: Folder,
+  { accent, look: before }: Pick<GraphicsList, 'accent' | 'look'>,
+  profile: FootageProfile | undefined,
+  { kitOf }: Pick<GraphicsParts, 'kitOf'>,
+): Promise<NonNullable<GraphicsList['look']>> {
+  const kit = await kitOf(project).catch((failure: unknown) => {
+    noteError(failure, 'graphicsKit');
+    return undefined;
+  });
+  if (kit === undefined && before)
+    return { ...before, accent: accent === undefined ? before.accent : readableAccent(accent, before.panel) };
+  return { ...lookOf(profile?.palette ?? null, { kit, accent }), fonts: await kitFonts(project, kit ?? null) };
+}
+
 export interface Overlay {
   /** The film, with or without its graphics. */
   html: string;
@@ -45,7 +62,7 @@ export interface Overlay {
   items: string[];
   drawn: Placed[];
   dropped: Graphic[];
-  look: GraphicsLook;
+  look: NonNullable<GraphicsList['look']>;
   register: string | undefined;
   notes: string[];
 }
@@ -57,15 +74,11 @@ export async function overlayFor(
   { cut, html }: { cut: Cut; html: string },
   parts: OverlayParts,
 ): Promise<Overlay> {
-  const kit = await parts.kitOf(project).catch((failure: unknown) => {
-    noteError(failure, 'graphicsKit');
-    return null;
-  });
   const { isNew, note, profile } = await profileOf(project, cut, html, parts);
-  const look = lookOf(profile?.palette ?? null, { kit, accent: list.accent });
+  const { fonts: files, ...look } = await lookFor(project, list, profile, parts);
   const register = list.register ?? profile?.register;
   const problems: string[] = [];
-  const fonts = await fontRules(look, await kitFonts(project, kit), { isKnown: parts.knowsFont, problems });
+  const fonts = await fontRules(look, files, { isKnown: parts.knowsFont, problems });
   const items = new Map((await parts.catalog().catch(() => [])).map((item) => [item.item, item]));
   const { drawn, dropped, page } = await drawCut(project, list, cut, {
     ...{ film: filmFactsOf(html), frames: framesOf(project, cut, html, parts), look, fonts, register },
@@ -73,7 +86,7 @@ export async function overlayFor(
   });
   const used = [...new Set(drawn.flatMap(({ graphic }) => graphic.source.catalog?.item ?? []))];
   return {
-    ...{ drawn, dropped, look, register, notes: [...(note ? [note] : []), ...problems] },
+    ...{ drawn, dropped, look: { ...look, fonts: files }, register, notes: [...(note ? [note] : []), ...problems] },
     html: drawn.length ? withGraphicsHost(html) : withoutGraphicsHost(html),
     files: {
       ...(isNew && { [records.footage]: jsonText(profile) }),

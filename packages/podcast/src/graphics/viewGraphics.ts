@@ -8,8 +8,7 @@ import { nameOf } from './draw/drawGraphic.ts';
 import type { GraphicsParts } from './graphicsParts.ts';
 import { readGraphics } from './graphicsRecord.ts';
 import { readProfile } from './look/footageProfile.ts';
-import { lookOf } from './look/lookOf.ts';
-import { profileOf } from './overlay.ts';
+import { lookFor, profileOf } from './overlay.ts';
 import { noCut, readCut } from './readCut.ts';
 
 const notInCut = 'its words are not in the cut now, so it is not drawn';
@@ -30,7 +29,7 @@ export async function viewGraphics(
     readCut(project),
     parts.peopleOf(project),
   ]);
-  const { accent, items = [], settled, stage = 'proposed' } = list ?? {};
+  const { items = [], settled, stage = 'proposed' } = list ?? {};
   const base = { stage, saved: list !== undefined, ...(settled && { settled }), people, duration: cut?.duration ?? 0 };
   if (!cut) return { ...base, register: null, palette: null, look: null, items: [], note: noCut };
 
@@ -39,7 +38,7 @@ export async function viewGraphics(
     ? await profileOf(project, cut, html, parts)
     : { profile: await readProfile(project), note: undefined };
   const register = list?.register ?? profile?.register ?? null;
-  const kit = profile ? await parts.kitOf(project).catch(() => null) : null;
+  const { fonts: _, ...look } = profile ? await lookFor(project, list ?? {}, profile, parts) : { fonts: [] };
   const { placed } = placeGraphics(items, cut.words);
   const credits = await creditsOf(items);
   const seen = items.map((graphic): PlacedGraphic => {
@@ -62,7 +61,7 @@ export async function viewGraphics(
     ...base,
     register,
     palette: profile?.palette ?? null,
-    look: profile ? lookOf(profile.palette, { kit, accent }) : null,
+    look: 'panel' in look ? look : null,
     items: seen,
     toCut: cutOutsNeeded(project, standing, { cut, register }),
     ...(note !== undefined && { note }),

@@ -43,6 +43,8 @@ export interface GraphicsList {
   items: Graphic[];
   /** The person has gone on: without graphics, or with them as they are. */
   settled?: 'skipped' | 'done';
+  /** What they were drawn in last: a brand that cannot be read just now is still the brand. */
+  look?: GraphicsLook & { fonts: { family: string; weight: number; file: ProjectPath }[] };
 }
 
 export interface GraphicsLook {

@@ -13,6 +13,7 @@ import { type CutOutStretch, isCutOut, stretchAt } from '../cutOutFit.ts';
 import { type Placed, placeGraphics, windowOf } from '../cutWords.ts';
 import { brightnessOf, type CutFrames } from '../look/cutFrames.ts';
 import type { Cut } from '../readCut.ts';
+import { vettedItems } from '../vettedItems.data.ts';
 import type { RenderEntry } from './drawGraphic.ts';
 import { graphicsPage, type SeenGraphic } from './graphicsPage.ts';
 
@@ -78,7 +79,7 @@ async function lookAround(graphic: SeenGraphic, frames: CutFrames): Promise<void
 /** Nothing for what could not be built: a finished film holds no empty places. */
 function entryOf(
   project: Folder,
-  { kind, source, status, text = '' }: Graphic,
+  { kind, label, source, status, text = '' }: Graphic,
   {
     at,
     film,
@@ -95,7 +96,11 @@ function entryOf(
     status === 'proposed' ? { pending: { ...pending, title: pending.title || kind } } : undefined;
   if (source.catalog) {
     const item = itemOf(source.catalog.item);
-    return item && { mount: { src: item.file, vars: source.catalog.vars ?? {} } };
+    const own = Object.entries(vettedItems[source.catalog.item]?.shows ?? {}).map(([name, shown]) => [
+      name,
+      (shown === 'text' ? text : label) ?? '',
+    ]);
+    return item && { mount: { src: item.file, vars: { ...source.catalog.vars, ...Object.fromEntries(own) } } };
   }
   if (source.custom && isThere(source.custom.file)) return { mount: { src: source.custom.file, vars: {} } };
   if (source.moment || source.custom)

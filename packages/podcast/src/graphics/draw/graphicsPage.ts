@@ -1,5 +1,6 @@
-import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '@vantora/core/contract/names.ts';
+import { CAPTION_ATTRIBUTES, COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '@vantora/core/contract/names.ts';
 import { cssText } from '@vantora/core/source/fontFaces.ts';
+import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
 import { chooseInsertTrack } from '@vantora/core/source/insertScene.ts';
 import type { EpisodeSeconds, EpisodeSpan } from '@vantora/studio-contracts/podcast/clocks.ts';
@@ -105,7 +106,7 @@ function wayIn(fx: Layer['fx'], isBox: boolean): [from: string, to: string] {
 }
 
 /** The film with its graphics over it; the same text where it has them already, or is no film. */
-export function withGraphicsHost(html: string, { track }: { track?: number } = {}): string {
+export function withGraphicsHost(html: string, { track }: { track?: number | undefined } = {}): string {
   const source = openSource(html);
   const root = source.page.querySelector(`[${ATTRIBUTE.compositionId}]`);
   if (!root?.sourceCodeLocation) return html;
@@ -114,16 +115,22 @@ export function withGraphicsHost(html: string, { track }: { track?: number } = {
   );
   const span = { start: 0, end: Number(duration) || Infinity };
   const host = source.find({ id: hostId });
+  // Whoever stands before large words must not stand before what is said.
+  const captions = root.querySelector(`[${CAPTION_ATTRIBUTES.style}]`);
   if (host) {
+    if (captions && offsetOf(captions) < offsetOf(host)) return withGraphicsHost(withoutGraphicsHost(html), { track });
     source.setAttribute(host, ATTRIBUTE.duration, duration ?? '');
     return source.text();
   }
   const lane = track ?? chooseInsertTrack(root, 1000, span);
   const written = `<div id="${hostId}" data-composition-id="graphics" data-composition-src="${graphicsPagePath}" data-start="0" data-duration="${duration}" data-track-index="${lane}" data-track-kind="graphics" data-label="Graphics" data-width="${width}" data-height="${height}"></div>`;
   const newline = html.includes('\r\n') ? '\r\n' : '\n';
-  source.insertInside(root, `  ${written}${newline}`);
+  if (captions) source.insertBefore(captions, written);
+  else source.insertInside(root, `  ${written}${newline}`);
   return source.text();
 }
+
+const offsetOf = (element: HtmlElement) => element.sourceCodeLocation?.startOffset ?? 0;
 
 /** The film without them. */
 export function withoutGraphicsHost(html: string): string {
