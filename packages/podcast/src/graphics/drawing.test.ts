@@ -22,7 +22,7 @@ function draw(change: object, entry: RenderEntry = {}, faces = [face(0.4)]) {
     status: 'proposed',
     ...change,
   };
-  const place = { dom: 'g-a', start: 1, end: 3, lane: 0, matteLane: 9, z: 0, luma: 0.1 };
+  const place = { dom: 'g-a', start: 1, end: 3, lane: 0, matteLane: 9, z: 0, luma: 0.1, lift: 0 };
   const layout = { ...place, look, portrait: false, width: 1920, height: 1080 };
   return drawGraphic(entry, graphic as unknown as Graphic, layout, faces, '03').html;
 }
@@ -54,6 +54,10 @@ test('a film has its graphics once; what is no film has none', () => {
   expect(film).toContain('data-composition-src="compositions/graphics.html" data-start="0" data-duration="9"');
   expect(film).toMatch(/<\/div>\r\n<\/div>$/);
   expect(withGraphicsHost(film)).toBe(film);
+  // What is said is read in front of whoever stands before large words.
+  const caption = '<div data-caption-style="clean"></div>';
+  const said = withGraphicsHost(film.replace('<div id="graphics-host"', `${caption}$&`));
+  expect(said.indexOf('graphics-host')).toBeLessThan(said.indexOf(caption));
   expect(withGraphicsHost('<p>Hello</p>')).toBe('<p>Hello</p>');
 });
 

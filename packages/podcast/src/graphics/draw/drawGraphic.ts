@@ -24,6 +24,8 @@ export interface GraphicLayout extends Layout, EpisodeSpan, Size {
   z: number;
   /** How bright the picture is there, from 0 to 1. */
   luma: number;
+  /** How far up a ready-made scene must go to leave the film's foot to captions, in percent of its height. */
+  lift: number;
 }
 
 const isVideo = (path: ProjectPath) => /\.(?:mp4|m4v|mov|webm|mkv)$/i.test(path);
@@ -61,7 +63,7 @@ export function drawGraphic(
       'data-width': width,
       'data-height': height,
       'data-variable-values': JSON.stringify(values),
-      style: `position:absolute;left:0;top:0;width:100%;height:100%;z-index:${z}`,
+      style: `position:absolute;left:0;top:${graphic.source.catalog && layout.lift ? `-${layout.lift}%` : 0};width:100%;height:100%;z-index:${z}`,
     };
     return { html: `<div${attributes({ ...clip, ...mount })}></div>`, layers: [] };
   }

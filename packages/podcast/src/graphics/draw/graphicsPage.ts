@@ -3,6 +3,7 @@ import { cssText } from '@vantora/core/source/fontFaces.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
 import { chooseInsertTrack } from '@vantora/core/source/insertScene.ts';
+import { graphicKinds } from '@vantora/studio-contracts/podcast/graphicKinds.data.ts';
 import type { EpisodeSeconds, EpisodeSpan } from '@vantora/studio-contracts/podcast/clocks.ts';
 import type { Graphic, GraphicsLook } from '@vantora/studio-contracts/podcast/graphics.ts';
 import type { Box, ProjectPath, Size } from '@vantora/studio-contracts/units.ts';
@@ -12,6 +13,7 @@ import { graphicStyles } from './styles.data.ts';
 import type { Layer } from './templates.ts';
 
 export const graphicsPagePath: ProjectPath = 'compositions/graphics.html';
+const captionLift = 11;
 const hostId = 'graphics-host';
 
 export interface SeenGraphic extends EpisodeSpan {
@@ -48,7 +50,21 @@ export function graphicsPage(graphics: readonly SeenGraphic[], facts: PageFacts)
     const plain = `g-${graphic.id.replaceAll(/[^\w-]+/g, '-')}`;
     const dom = domIds.has(plain) ? `${plain}-${place}` : plain;
     domIds.add(dom);
-    const layout = { dom, portrait, look, start, end, width, height, lane, luma, matteLane: 100 + lane, z: 2 * place };
+    const lift = hasCaptions && graphicKinds[graphic.kind].zone === 'lower third' ? captionLift : 0;
+    const layout = {
+      lift,
+      dom,
+      portrait,
+      look,
+      start,
+      end,
+      width,
+      height,
+      lane,
+      luma,
+      matteLane: 100 + lane,
+      z: 2 * place,
+    };
     const { html, layers } = drawGraphic(entry, graphic, layout, faces, String(chapters).padStart(2, '0'));
     return { html, tweens: tweensOf(layers, { dom, end, start }, pace) };
   });
