@@ -1,36 +1,17 @@
-import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
-import { cameraCopy, records, soundCopy } from '@vantora/podcast/projectPaths.ts';
+import { records } from '@vantora/podcast/projectPaths.ts';
 import type { EpisodeMade } from '@vantora/studio-contracts/bridge/areas/podcast/cut.ts';
 import type { PodcastDone } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
-import { cp, mkdir, readdir, rename, readFile, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { mkdir, readdir, rename, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { sampleCameras } from '../../../dev/films/sampleCameras.ts';
-import { talkSession } from '../../../dev/films/talkSession.ts';
-import { startInHome, type AppInHome } from '../projects/app.testkit.ts';
-import { sessionsOf } from './sessionService.ts';
+import type { AppInHome } from '../projects/app.testkit.ts';
+import { startWithTalk } from './talk.testkit.ts';
 
 let app: AppInHome;
 let project: string;
 
 beforeAll(async () => {
-  app = await startInHome({});
-  ({ path: project } = await app.call<{ path: string }>('projects.create', 'Talk'));
-  const folder = app.at('Session');
-  await cp(await talkSession(), folder, { recursive: true });
-  const cameras = sampleCameras(folder);
-  await sessionsOf(app.host).ledger.recordSession(project, folder);
-  const { clips, audio } = cameras.analysis.session;
-  const copies = [
-    ...clips.map(({ rel }) => ({ rel, path: cameraCopy(cameras, rel), as: ['-c', 'copy'] })),
-    ...audio.map(({ rel }) => ({ rel, path: soundCopy(cameras, rel), as: ['-c:a', 'aac'] })),
-  ];
-  for (const { rel, path, as } of copies) {
-    await mkdir(dirname(join(project, path)), { recursive: true });
-    await runFfmpeg(['-i', join(folder, rel), ...as, join(project, path)]);
-  }
-  await mkdir(join(project, 'analysis'));
-  await writeFile(join(project, records.cameras), JSON.stringify(cameras));
+  ({ app, project } = await startWithTalk());
 }, 120_000);
 afterAll(() => app.close());
 

@@ -1,6 +1,5 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
-import { CAPTURE_PARAM, PAGE_FILE_ATTR, PREVIEW_PROXY_PARAM, VARIABLES_PARAM } from '@vantora/core/marks.ts';
-import { folderOf } from '@vantora/core/references/projectPaths.ts';
+import { CAPTURE_PARAM, PREVIEW_PROXY_PARAM, VARIABLES_PARAM } from '@vantora/core/marks.ts';
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { Context, Hono } from 'hono';
@@ -26,13 +25,6 @@ const framed = {
     'content-length, content-range, accept-ranges, etag, retry-after, x-vna-proxy-progress, x-vna-codec, x-vna-why',
   vary: 'Origin',
 };
-
-/** A page that the film does not show stands for itself: its addresses lead from where it lies. */
-function ownFolderOf(html: string): string {
-  const [, file = ''] = new RegExp(`<html[^>]*\\s${PAGE_FILE_ATTR}="([^"]*)"`, 'i').exec(html.slice(0, 4000)) ?? [];
-  const folder = folderOf(file.replaceAll('&amp;', '&'));
-  return folder && `${folder.split('/').map(encodeURIComponent).join('/')}/`;
-}
 
 const scriptLoads = new Set(['script', 'worker', 'sharedworker', 'serviceworker', 'audioworklet', 'paintworklet']);
 
@@ -84,8 +76,7 @@ export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): vo
     if (!isOpaque && context.req.header('if-none-match') === tag) return new Response(null, { status: 304, headers });
     const page = await pages.pageFor(project, request, tag);
     if (page === null) return new Response('not found', { status: 404 });
-    const from = base && base + ownFolderOf(page.html);
-    const html = from === '' ? page.html : intoHead(page.html, `<base href="${escapeAttribute(from, '"')}">`);
+    const html = base === '' ? page.html : intoHead(page.html, `<base href="${escapeAttribute(base, '"')}">`);
     const { origin } = new URL(context.req.url);
     const own = [
       `${origin}/api/projects/${encodeURIComponent(project.id)}/preview/`,
