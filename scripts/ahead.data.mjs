@@ -28,7 +28,6 @@ export const ahead = {
     'packages/kit/src/surfaces/surfaceRegistry.ts',
   ],
   'the settings': ['packages/kit/src/knownFlagNames.ts', 'packages/system/src/packs/packInventory.ts'],
-  'the guide and storyboards': ['app/main/guide/composeActions.ts', 'app/main/server/storyboardFrame.ts'],
   'usage reports, diagnostics and updates': [
     'packages/runs/src/sessions/codexSessions.ts',
     'packages/runs/src/trace/judgementCalls.ts',

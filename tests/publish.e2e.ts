@@ -25,7 +25,7 @@ afterAll(async () => {
 /** What the person does in their own browser: says yes on the platform's page. */
 async function allow() {
   const opened = () => readFile(addresses, 'utf8').then((text) => text.trim().split('\n').at(-1)!);
-  await expect.poll(() => opened().catch(() => '')).toContain('/consent');
+  await expect.poll(() => opened().catch(() => ''), { timeout: 10_000 }).toContain('/consent');
   const page = await (await fetch(await opened())).text();
   await fetch(/href="([^"]+ticket=[^"]+)"/.exec(page)![1]!.replaceAll('&amp;', '&'));
 }

@@ -6,6 +6,7 @@ import { followSignIns } from './account/signInFor.ts';
 import { frameDraftsByPath } from './boards/frameDraft.ts';
 import { chatByPath } from './chat/chatByPath.ts';
 import { followGuideAsks } from './composer/guide/guideAsk.ts';
+import { followPresence } from './composer/guide/followPresence.ts';
 import { followProjectRuns } from './runs/projectRuns.ts';
 import { commentDraftByPath } from './composer/comments/commentDraft.ts';
 import { DictationControl } from './composer/dictation/DictationControl.tsx';
@@ -191,6 +192,7 @@ export const appParts: AppParts = {
     followLibrary,
     followLessons,
     followGuideAsks,
+    followPresence,
     startFlags,
     startRecentProjects,
     followListOrder,

@@ -145,4 +145,5 @@ export const installSteps: (InstallStep | LaterStep)[] = [
   },
   { name: 'lessons', load: async () => (await import('../lessons/installLessons.ts')).installLessons },
   { name: 'notices', load: async () => (await import('../surfaces/notices/installNotices.ts')).installNotices },
+  { name: 'presence', load: async () => (await import('../surfaces/presence/installPresence.ts')).installPresence },
 ];

@@ -5,6 +5,7 @@ import type { Host } from '../host.ts';
 import { createLook } from '../shell/look.ts';
 import { createMediaArm } from '../shell/mediaArm.ts';
 import { installMenu } from './menu/installMenu.ts';
+import { guideOnDesktop } from './presence/guideOnDesktop.ts';
 
 /** What the windows have before their page is there: its look, its rights and the app's menu. */
 export async function installShell(host: Host) {
@@ -13,9 +14,7 @@ export async function installShell(host: Host) {
   handlers.add({
     'appearance:setChrome': (_event, chrome) => look.choose(chrome),
   } satisfies Handlers<typeof appearanceBridge>);
-  // Pages tell the guide's overlay of themselves whether there is one or not. Where there is none, that is no failure.
-  const unheard = ['presence:setEnabled', 'presence:reportLook', 'presence:report', 'presence:answer'];
-  handlers.add(Object.fromEntries(unheard.map((channel) => [channel, () => {}])));
+  handlers.add(guideOnDesktop(host).handlers);
   await look.apply();
   // All that a page may do unasked.
   await shell.windows.permit('clipboard-write', true);

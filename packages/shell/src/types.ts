@@ -105,8 +105,8 @@ export interface Overlay {
   focusable?: boolean;
   /** 0 to 1, the whole window. */
   opacity?: number;
-  /** Rounded corners, in logical pixels. */
-  radius?: number;
+  /** What of the window there is: rounded rectangles, in logical pixels from its corner. The whole unless given. */
+  outline?: (Bounds & { radius: number })[];
 }
 
 /** Decides at once, while the browser waits. Without a guard the page keeps to the app's origin and opens nothing. */

@@ -13,6 +13,8 @@ export interface AppMenuParts {
   zoom: (step: 'in' | 'out' | 'reset') => void;
   quit: () => void;
   connects?: boolean;
+  /** Whether Zibbo comes to the desktop; nothing where he cannot. */
+  guide?: { isOn: boolean; set: (on: boolean) => void } | undefined;
   /** For the makers; hidden from everybody else. */
   internal?: MenuItem[];
 }
@@ -30,6 +32,7 @@ export function appMenu({
   zoom,
   quit,
   connects = false,
+  guide,
   internal = [],
 }: AppMenuParts): MenuItem[] {
   const onWindows = platform === 'win32';
@@ -91,6 +94,14 @@ export function appMenu({
             checked: one === chrome,
             pick: () => choose(one),
           })),
+        },
+        {
+          kind: 'checkbox',
+          id: 'guide',
+          label: 'Zibbo on the Desktop',
+          visible: guide !== undefined,
+          checked: guide?.isOn === true,
+          pick: () => guide?.set(!guide.isOn),
         },
         separator,
         { label: 'Reload', role: 'reload', key: 'CommandOrControl+R' },

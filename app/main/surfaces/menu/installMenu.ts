@@ -10,6 +10,7 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import type { Host } from '../../host.ts';
 import type { Look } from '../../shell/look.ts';
+import { guideOnDesktop } from '../presence/guideOnDesktop.ts';
 import { appMenu } from './appMenu.ts';
 import { enableTraceExport, showInternalTools } from './internalTools.ts';
 import { isNewUser, newUserItem } from './newUserItem.ts';
@@ -22,6 +23,7 @@ export async function installMenu(host: Host, look: Look) {
   const followProject = async () => enableTraceExport(internal, await mainWindow.shown.get());
   mainWindow.shown.onChange(() => void followProject());
   void followProject();
+  const guide = guideOnDesktop(host);
   const file = join(paths.data, 'menu-keys.json');
   let keys = menuKeysFrom(await readKept(file, {}).catch(() => undefined));
 
@@ -32,6 +34,7 @@ export async function installMenu(host: Host, look: Look) {
         keys,
         internal,
         connects: flagNow('desktop-mcp-connect') === true,
+        guide: shell.can('overlay') ? { isOn: guide.enabled, set: guide.set } : undefined,
         chrome,
         platform: process.platform,
         send: (channel, command) => mainWindow.current && emit(channel, command, mainWindow.current),

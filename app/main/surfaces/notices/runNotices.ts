@@ -1,6 +1,7 @@
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
-import { isLive, jobState, needsPerson } from '@vantora/studio-contracts/runs/jobState.ts';
+import { isLive, jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { endOf, questionOf } from './runWords.ts';
 
 export type NoticeKind =
   | 'run_ready'
@@ -26,16 +27,6 @@ export interface RunNoticesParts {
   /** What is unseen has changed. */
   changed: () => void;
 }
-
-const cut = (text: string) => (text.length > 140 ? `${text.slice(0, 139).trimEnd()}…` : text);
-const firstLine = (text = '') =>
-  cut(
-    text
-      .trim()
-      .split('\n', 1)[0]!
-      .replaceAll(/[*_`#]/g, '')
-      .trim(),
-  );
 
 /**
  * Tells about each end and each question once, to a person who is not looking, and keeps what they have not seen.
@@ -64,14 +55,6 @@ export function createRunNotices({ lookedAt, isAsleep, show, changed }: RunNotic
     if (gone.length) changed();
   }
 
-  function endOf(job: AgentJob): Pick<ProjectNotice, 'kind' | 'body'> {
-    if (job.status === 'failed')
-      return { kind: 'run_problem', body: job.failure?.message ?? 'The agent hit a problem.' };
-    if (needsPerson(job, false))
-      return { kind: 'run_needs_you', body: firstLine(job.message) || 'Your agent needs you.' };
-    return { kind: 'run_ready', body: firstLine(job.message) || 'Your agent is done.' };
-  }
-
   return {
     async job(job: AgentJob): Promise<void> {
       const { id, kind, projectPath: project, question } = job;
@@ -81,8 +64,7 @@ export function createRunNotices({ lookedAt, isAsleep, show, changed }: RunNotic
       drop(project, (one) => one.startsWith(`${id}?`) && !(asks && one === asked));
       if (isLive(job)) {
         live.add(id);
-        const body = cut(question?.items[0]?.question ?? 'Your agent asks for a permission.');
-        if (asks) await tell(asked, { kind: 'run_question', project, body });
+        if (asks) await tell(asked, { kind: 'run_question', project, body: questionOf(job) });
       } else if (live.delete(id) && job.status !== 'cancelled') await tell(id, { ...endOf(job), project });
     },
     exportEnded: (id: string, notice: ProjectNotice) => tell(id, notice),

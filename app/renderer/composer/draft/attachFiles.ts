@@ -1,6 +1,6 @@
 import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { importFiles } from '../../studio/saves/importFiles.ts';
@@ -32,6 +32,14 @@ export async function copyFile({ id }: NonNullable<FileHome>, file: File): Promi
   const { files, note } = await importFiles(id, [file]);
   if (files[0] === undefined) throw new Error(note || `${file.name} could not be added.`);
   return files[0];
+}
+
+/** Files that a dialog of the app's has given, by their paths. */
+export async function copyFromDisk(project: Folder, paths: readonly string[]): Promise<ProjectPath[]> {
+  if (paths.length === 0) return [];
+  const { files, notes } = await desktop.assets.import(project, [...paths]);
+  if (files.length < paths.length) throw new Error(notes.join(' ') || 'Could not add those files.');
+  return files.map(({ relPath }) => relPath);
 }
 
 export async function copyFromLibrary({ path }: NonNullable<FileHome>, sha: string): Promise<ProjectPath> {

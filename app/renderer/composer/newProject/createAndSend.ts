@@ -1,4 +1,5 @@
 import type { GuideRequest } from '@vantora/studio-contracts/chat/projectChat.ts';
+import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -6,7 +7,7 @@ import { setProject } from '../../frame/project/projectSession.ts';
 import { refreshProjects } from '../../frame/project/recentProjects.ts';
 import { requestAgent } from '../agents/agentChoice.ts';
 import { agentForSend } from '../connect/connectAgent.ts';
-import { copyFile, copyFromLibrary } from '../draft/attachFiles.ts';
+import { copyFile, copyFromDisk, copyFromLibrary } from '../draft/attachFiles.ts';
 import { draftOf } from '../draft/draftStore.ts';
 import { heldFile } from '../draft/fileCopies.ts';
 import { neighbour } from '../neighbours.ts';
@@ -23,6 +24,8 @@ interface NewProjectOptions {
   /** The words are safe in the new project. */
   onOpened: () => void;
   guide?: GuideRequest;
+  /** Files of this computer that were picked for it, beside those that the words name. */
+  files?: readonly string[];
   /** The film is made from recordings, and those of sound belong to it too. */
   fromRecordings?: boolean;
   /** The id of its brand kit, where that is not the one chosen on Home. */
@@ -37,7 +40,7 @@ interface NewProjectOptions {
  * be sent.
  */
 export async function createProjectAndSend(words: string, options: NewProjectOptions): Promise<void> {
-  const { fromRecordings = false, guide, kit, onOpened, withReference } = options;
+  const { files = [], fromRecordings = false, guide, kit, onOpened, withReference } = options;
   const { asksAgent, name } = newProjectPlan(words);
   if (asksAgent) await agentForSend(null, guide);
   guide?.signal.throwIfAborted();
@@ -48,7 +51,8 @@ export async function createProjectAndSend(words: string, options: NewProjectOpt
     const brought = example && (await neighbour('referenceExamples')!.bring(path, example.id));
     const followed = brought?.video;
     if (followed !== undefined) await withReference?.(made, followed);
-    let own = await placeAttachments(made, words);
+    const picked = (await copyFromDisk(path, files)).map(fileToken);
+    let own = [...picked, await placeAttachments(made, words)].join(' ').trim();
     if (brought?.template) own += `\nWhat the reference is built from lies in ${brought.template}: build on it.`;
     const footage = footageIn(own, { sound: fromRecordings || !asksAgent, pictures: !asksAgent });
     if (footage.length > 0 && followed === undefined) await desktop.projects.beginFilm(path, footage);
@@ -70,6 +74,11 @@ export async function createProjectAndSend(words: string, options: NewProjectOpt
   // A site of the person's own is the brand of a remix.
   const hasSite = referencesOf(own, 'slot').some(({ key, v }) => key === SITE_SLOT && v);
   if (asksAgent) await sendDraft(path, { guide, more: hasSite ? { brandKit: null } : {} });
+}
+
+function fileToken(path: ProjectPath): string {
+  const name = path.slice(path.lastIndexOf('/') + 1);
+  return writePillToken({ t: 'file', path, name, kind: kindOf(name) });
 }
 
 /** What the film is made after. */

@@ -2,6 +2,7 @@ import { Fold } from '@vantora/kit/controls/Fold.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { useCallback, useEffect, useState } from 'react';
 import { followAgents, useAgentChoice } from '../../composer/agents/agentChoice.ts';
+import { useAppearance } from '../../frame/appearance/appearanceStore.ts';
 import { useFound } from '../../home/found/foundStore.ts';
 import { ForgetGitRow } from './ForgetGitRow.tsx';
 import { useConnectionStatus } from '../connections/useConnectionStatus.ts';
@@ -17,15 +18,19 @@ export function SetupList() {
   const { status } = useConnectionStatus();
   const [access, setAccess] = useState<'auto' | 'full'>();
   const [notices, setNotices] = useState<Notices>();
+  const { visible } = useAppearance().presence;
+  const [hasGuide, setGuide] = useState(false);
   useEffect(followAgents, []);
   const read = useCallback(() => {
     desktop.agent.access().then(setAccess, console.warn);
+    if ('possible' in desktop.presence) desktop.presence.possible().then(setGuide, console.warn);
     if ('answer' in desktop.notifications) desktop.notifications.answer().then(setNotices, console.warn);
   }, []);
   useEffect(read, [read]);
 
   const rows = setupRows({
     ...{ access, agents, notices },
+    guide: hasGuide ? visible : undefined,
     foldersSearched: search ? search.unsearched.length + search.refused.length === 0 : undefined,
     chatApps: status && Object.values(status.states).filter((state) => state === 'connected').length,
   });

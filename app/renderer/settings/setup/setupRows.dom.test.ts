@@ -6,7 +6,14 @@ const agent = (id: string, state: EngineRow['state']): EngineRow => {
   const installed = state !== 'not-installed';
   return { id, label: id, state, installed, runnable: installed, selected: false, signsInByBrowser: true };
 };
-const facts = { notices: undefined, agents: [], access: 'auto', foldersSearched: true, chatApps: 0 } as const;
+const facts = {
+  notices: undefined,
+  guide: undefined,
+  agents: [],
+  access: 'auto',
+  foldersSearched: true,
+  chatApps: 0,
+} as const;
 
 test.each([
   {

@@ -6,6 +6,8 @@ export type SetupAction =
   | 'turnOnNotice'
   | 'openNoticeSettings'
   | 'testNotice'
+  | 'guideOn'
+  | 'guideOff'
   | 'checkAgents'
   | 'addFolder'
   | 'openChatApps';
@@ -34,6 +36,8 @@ export interface SetupRow {
 interface SetupFacts {
   /** Nothing where the page cannot ask for notices. */
   notices: 'shown' | 'refused' | 'unasked' | 'unknown' | undefined;
+  /** Whether Zibbo comes to the desktop; nothing where he cannot. */
+  guide: boolean | undefined;
   agents: readonly EngineRow[];
   access: 'auto' | 'full' | undefined;
   /** Whether every usual folder has been looked through; nothing while that is not known. */
@@ -42,11 +46,12 @@ interface SetupFacts {
   chatApps: number | undefined;
 }
 
-export function setupRows({ access, agents, chatApps, foldersSearched, notices }: SetupFacts): SetupRow[] {
+export function setupRows({ access, agents, chatApps, foldersSearched, guide, notices }: SetupFacts): SetupRow[] {
   // Whoever works with another agent is not told for ever to set this one up.
   const canWork = agents.some(({ state }) => state === 'ready');
   return [
     ...(notices ? [noticeRow(notices)] : []),
+    ...(guide === undefined ? [] : [guideRow(guide)]),
     ...agents.map((row) => agentRow(row, access, canWork)),
     {
       id: 'folders',
@@ -69,6 +74,13 @@ export function setupRows({ access, agents, chatApps, foldersSearched, notices }
           },
         ]),
   ];
+}
+
+function guideRow(isOn: boolean): SetupRow {
+  const row = { id: 'guide', name: 'Zibbo on your desktop', line: 'See what your agent is doing' };
+  return isOn
+    ? { ...row, isOn, label: 'Turn off', action: 'guideOff' }
+    : { ...row, label: 'Turn on', action: 'guideOn' };
 }
 
 function noticeRow(notices: NonNullable<SetupFacts['notices']>): SetupRow {

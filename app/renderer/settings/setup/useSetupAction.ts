@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { checkAgents, useAgentChoice } from '../../composer/agents/agentChoice.ts';
+import { appearanceStore } from '../../frame/appearance/appearanceStore.ts';
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { systemWords } from '../../frame/platform.ts';
 import { failureSentence } from '../../frame/reports.ts';
@@ -10,11 +11,15 @@ import type { SetupAction, SetupRow } from './setupRows.ts';
 const notShown = 'No notification came. Allow them here';
 const told = (answer: 'shown' | 'refused' | null) => (answer === 'shown' ? undefined : notShown);
 
+const showGuide = (visible: boolean) => appearanceStore.write({ ...appearanceStore.read(), presence: { visible } });
+
 /** A sentence when it did not go well. */
 const runs: Record<SetupAction, () => Promise<unknown>> = {
   turnOnNotice: async () => told(await desktop.notifications.turnOn()),
   testNotice: async () => told(await desktop.notifications.test()),
   openNoticeSettings: () => desktop.notifications.openSettings(),
+  guideOn: async () => showGuide(true),
+  guideOff: async () => showGuide(false),
   checkAgents: checkAgents,
   addFolder: async () => {
     await searchPersonalFolders();

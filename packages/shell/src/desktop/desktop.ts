@@ -39,7 +39,10 @@ export function createDesktop({ appName, icon, log }: ShellOptions, { writeInPag
 
   async function lookAround() {
     const [server, session] = await Promise.all([displayServer(), sessionBus()]);
-    if (server) for (const what of ['idle', 'overlay', 'hideWindows'] as const) able.add(what);
+    if (server) for (const what of ['idle', 'hideWindows'] as const) able.add(what);
+    // Only a window manager keeps a window above the others, and takes its frame away.
+    const manager = await server?.numbers(server.root, '_NET_SUPPORTING_WM_CHECK').catch(() => []);
+    if (manager?.length) able.add('overlay');
     if (await notices.available()) able.add('notices');
     if (await hasTray(session)) able.add('tray');
   }

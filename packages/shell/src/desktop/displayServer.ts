@@ -10,6 +10,8 @@ export interface DisplayServer {
   /** 32-bit numbers; empty when the window has no such property. */
   numbers(window: number, name: string): Promise<number[]>;
   text(window: number, name: string): Promise<string>;
+  /** A request to the window manager about a window. */
+  askManager(window: number, name: string, ...details: number[]): Promise<void>;
   shape(): Promise<XShape>;
   idleMs(): Promise<number>;
   displays(): Promise<Display[]>;
@@ -59,6 +61,15 @@ function describe(client: XClient, root: number): DisplayServer {
     atom,
     numbers,
     text: async (window, name) => (await property(window, name)).toString(),
+    async askManager(window, name, ...details) {
+      const message = Buffer.alloc(32);
+      message.writeUInt8(33, 0); // client message
+      message.writeUInt8(32, 1);
+      message.writeUInt32LE(window, 4);
+      message.writeUInt32LE(await atom(name), 8);
+      details.forEach((detail, index) => message.writeUInt32LE(detail, 12 + index * 4));
+      client.SendEvent(root, false, 0x180000, message);
+    },
     shape: () => asked<XShape>((answer) => client.require('shape', answer)),
     async idleMs() {
       const saver = await asked<{ QueryInfo(window: number, answer: Answer<{ idle: number }>): void }>((answer) =>

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 
 import type { DisplayServer } from '../desktop/displayServer.ts';
+import { keepFocus } from './keepFocus.ts';
 import type { Overlay } from '../types.ts';
 
 /** What the browser cannot do to its own windows, but an X display can. */
@@ -37,7 +38,8 @@ export async function findNativeWindow({ display, retitle }: FindParts): Promise
   }
 }
 
-function describe({ client, root, atom, shape }: DisplayServer, window: number): NativeWindow {
+function describe(display: DisplayServer, window: number): NativeWindow {
+  const { askManager, client, root, atom, shape } = display;
   const setNumbers = async (name: string, type: string, values: number[]) => {
     const data = Buffer.alloc(values.length * 4);
     values.forEach((value, index) => data.writeUInt32LE(value >>> 0, index * 4));
@@ -46,16 +48,7 @@ function describe({ client, root, atom, shape }: DisplayServer, window: number):
 
   /** The window manager changes the state of windows that it shows already; it must be asked. */
   async function addState(...names: string[]) {
-    for (const name of names) {
-      const event = Buffer.alloc(32);
-      event.writeUInt8(33, 0); // client message
-      event.writeUInt8(32, 1);
-      event.writeUInt32LE(window, 4);
-      event.writeUInt32LE(await atom('_NET_WM_STATE'), 8);
-      event.writeUInt32LE(1, 12); // add
-      event.writeUInt32LE(await atom(name), 16);
-      client.SendEvent(root, false, 0x180000, event);
-    }
+    for (const name of names) await askManager(window, '_NET_WM_STATE', 1, await atom(name));
   }
 
   /** Once: a window manager that frames a window anew forgets its outline. */
@@ -70,12 +63,19 @@ function describe({ client, root, atom, shape }: DisplayServer, window: number):
     );
   }
   let frameless: Promise<void> | undefined;
+  /** To where the person worked before they turned to this window. */
+  let giveBack: ((holder: number) => Promise<void>) | undefined;
 
   return {
-    async setOverlay({ clickThrough, focusable = true, opacity, radius }) {
+    async setOverlay({ clickThrough, focusable = true, opacity, outline }) {
       await (frameless ??= loseFrame());
+      if (focusable) giveBack ??= await keepFocus(display);
+      else {
+        await giveBack?.(window);
+        giveBack = undefined;
+      }
       // Input hint off: a click does not take the focus away from where the person works.
-      if (!focusable) await setNumbers('WM_HINTS', 'WM_HINTS', [1, 0, 0, 0, 0, 0, 0, 0, 0]);
+      await setNumbers('WM_HINTS', 'WM_HINTS', [1, focusable ? 1 : 0, 0, 0, 0, 0, 0, 0, 0]);
       if (opacity !== undefined) await setNumbers('_NET_WM_WINDOW_OPACITY', 'CARDINAL', [opacity * 0xffffffff]);
       const shapes = await shape();
       const size = await new Promise<{ width: number; height: number }>((done, fail) =>
@@ -84,7 +84,7 @@ function describe({ client, root, atom, shape }: DisplayServer, window: number):
       const { width, height } = size;
       const set = (kind: number, rows: Rows) => shapes.Rectangles(shapes.Op.Set, kind, window, 0, 0, rows);
       set(shapes.Kind.Input, clickThrough ? [] : [[0, 0, width, height]]);
-      if (radius) set(shapes.Kind.Bounding, roundedRows(size, radius));
+      if (outline) set(shapes.Kind.Bounding, outline.flatMap(roundedRows));
     },
     async hide() {
       client.UnmapWindow(window);
@@ -103,16 +103,13 @@ function describe({ client, root, atom, shape }: DisplayServer, window: number):
 
 type Rows = [x: number, y: number, width: number, height: number][];
 
-/** A rounded outline as one rectangle a row for the corners and one for all between. */
-function roundedRows(
-  { width, height }: { width: number; height: number },
-  radius: number,
-): [number, number, number, number][] {
+/** A rounded rectangle as one a row for the corners and one for all between. */
+function roundedRows({ left, top, width, height, radius }: NonNullable<Overlay['outline']>[number]): Rows {
   const round = Math.min(radius, Math.floor(width / 2), Math.floor(height / 2));
-  const rows: Rows = [[0, round, width, height - 2 * round]];
+  const rows: Rows = [[left, top + round, width, height - 2 * round]];
   for (let row = 0; row < round; row++) {
     const inset = Math.round(round - Math.sqrt(round ** 2 - (round - row - 0.5) ** 2));
-    rows.push([inset, row, width - 2 * inset, 1], [inset, height - 1 - row, width - 2 * inset, 1]);
+    for (const y of [row, height - 1 - row]) rows.push([left + inset, top + y, width - 2 * inset, 1]);
   }
   return rows;
 }

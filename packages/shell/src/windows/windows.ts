@@ -13,6 +13,7 @@ import { bridgeScript } from '../page/pageScripts.ts';
 import type { AppWindow, Download, Right, ShellOptions, WindowOptions, Windows } from '../types.ts';
 import { createAppWindow } from './appWindow.ts';
 import { type GuestOptions, openGuestTarget, startGuest } from './guestWindow.ts';
+import { keepFocus } from './keepFocus.ts';
 import { openWhileStarting, openWindow } from './openWindow.ts';
 import { createZoom } from './zoom.ts';
 import { permitOnly, startWindowBrowser } from './windowBrowser.ts';
@@ -156,6 +157,7 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
     if (address.origin !== origin) throw new Error(`${options.path} is no page of the app.`);
     const id = first?.id ?? randomUUID();
     const attached = first?.attached ?? expect(id);
+    const giveBack = options.overlay?.focusable === false ? await keepFocus(await display()) : undefined;
     try {
       if (!first) await openWindow(browser, `${firstAddress}${id}`);
       const lost = browser.ended.then((): never => {
@@ -192,6 +194,7 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
       if (options.overlay) {
         await opened.window.loaded();
         await opened.window.setOverlay(options.overlay);
+        await giveBack?.();
       }
       return opened.window;
     } catch (failure) {

@@ -4,7 +4,6 @@
  */
 const otherNames = {
   'presence:move': 'moveBy',
-  'presence:nib': 'reportNib',
   'presence:project': 'reportProject',
   'presence:dragging': 'setDragging',
   'presence:interactive': 'setInteractive',

@@ -48,7 +48,7 @@ export const limitsOf = (platform: PublishPlatform, told: PlatformLimits = {}): 
 
 export function countIn(text: string, unit: Unit = 'utf16'): number {
   if (unit === 'utf16') return text.length;
-  return unit === 'code_points' ? [...text].length : new TextEncoder().encode(text).length;
+  return unit === 'code_points' ? Array.from(text).length : new TextEncoder().encode(text).length;
 }
 
 const fits = (text: string, { max, unit }: FieldLimit) => countIn(text, unit) <= max;

@@ -1,32 +1,57 @@
 import type { GuideLook, ResolvedChrome } from '../../appearance.ts';
-import type { Epoch, Point } from '../../units.ts';
+import type { Bounds, Epoch } from '../../units.ts';
 import { call, event, send } from '../entry.ts';
 
-/** Pixels of the screen. */
+/** Where the overlay opens, seen from Zibbo: into the screen. */
+export interface PresenceSide {
+  x: 'left' | 'right';
+  y: 'up' | 'down';
+}
+
+export interface PresenceView {
+  /** What Zibbo says; nothing when there is nothing to tell. */
+  line: string | null;
+  running: boolean;
+  since: Epoch | null;
+  /** The project that a request goes to; the overlay knows it by a token alone. */
+  target: { token: string; name: string } | null;
+}
+
+/** A request from the overlay; its files are tokens of those that were picked. */
+export type ComposeAction =
+  | { kind: 'pick-files' }
+  | { kind: 'new-video'; words: string; files: string[] }
+  | { kind: 'send'; words: string; files: string[]; token: string };
+
+export interface PickedFile {
+  token: string;
+  name: string;
+  /** As a data address. */
+  picture: string | null;
+}
+
+export type ComposeAnswer =
+  | { kind: 'files'; files: PickedFile[] }
+  | { kind: 'sent' }
+  | { kind: 'error'; message: string };
+
 export const presenceOverlayBridge = {
   'presence:meta': event<{ chrome: ResolvedChrome; agent: GuideLook }>(),
-  'presence:running': event<boolean>(),
-  'presence:since': event<Epoch | null>(),
-  'presence:text': event<string | null>(),
-  'presence:frame': event<{ dataUrl: string; [detail: string]: unknown } | null>(),
-  'presence:side': event<Point>(),
-  /** Id of the update that waits. */
-  'presence:update': event<string | null>(),
-  'presence:click': send<(updateId?: string) => void>(),
+  'presence:view': event<PresenceView>(),
+  'presence:side': event<PresenceSide>(),
+  /** The film that is worked on, as a data address. */
+  'presence:frame': event<string | null>(),
+  /** Its page is there, and knows nothing yet. */
+  'presence:ready': send<() => void>(),
+  'presence:click': send<() => void>(),
   'presence:escape': send<() => void>(),
-  'presence:menu': send<() => void>(),
+  'presence:hide': send<() => void>(),
+  /** Pixels of the screen, while it is dragged. */
   'presence:move': send<(dx: number, dy: number) => void>(),
   'presence:dragging': send<(dragging: boolean) => void>(),
+  /** It takes what the person types. */
   'presence:interactive': send<(interactive: boolean) => void>(),
-  'presence:nib': send<(place: { left: number; bottom: number; width: number; height: number }) => void>(),
-  'presence:resize': send<(width: number, height: number) => void>(),
-  'presence:pill':
-    call<
-      (ask: {
-        kind: string;
-        words?: string;
-        files?: string[];
-        token?: string;
-      }) => { kind: 'files'; files: string[] } | { kind: 'sent' } | { kind: 'error'; message: string }
-    >(),
+  /** What of the window is Zibbo's; through all else one sees and presses what lies behind. */
+  'presence:outline': send<(parts: (Bounds & { radius: number })[]) => void>(),
+  'presence:pill': call<(action: ComposeAction) => ComposeAnswer>(),
 };

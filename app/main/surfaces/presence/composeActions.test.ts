@@ -7,7 +7,7 @@ import { handOver } from '@vantora/projects/handedPaths.ts';
 import { createComposeActions } from './composeActions.ts';
 
 test('the overlay gets tokens and pictures, never a path, and an answer even when the page goes away', async () => {
-  const picture = join(import.meta.dirname, '../../resources/films/first-boat-to-holm/assets/harbour.webp');
+  const picture = join(import.meta.dirname, '../../../resources/films/first-boat-to-holm/assets/harbour.webp');
   handOver([picture]);
   const events = new EventEmitter();
   const on = (name: string, hear: () => void) => (events.on(name, hear), () => events.off(name, hear));
@@ -25,7 +25,7 @@ test('the overlay gets tokens and pictures, never a path, and an answer even whe
   page = ({ id }) => compose.answered({ kind: 'files', id, files: ['/etc/passwd'] });
   expect(await compose.act({ kind: 'pick-files' }, signal)).toMatchObject({ message: 'Pick those files again.' });
 
-  const send = { kind: 'send', words: 'Red', files: 'files' in picked ? [picked.files[0]!.token] : [] };
+  const send = { kind: 'send' as const, words: 'Red', files: 'files' in picked ? [picked.files[0]!.token] : [] };
   expect(await compose.act({ ...send, token: 'old' }, signal)).toMatchObject({
     message: expect.stringContaining('Open Compose'),
   });

@@ -1,22 +1,13 @@
 import type { AppWindow } from '@vantora/shell/types.ts';
 import type { PresenceAnswer, PresenceAsk } from '@vantora/studio-contracts/bridge/areas/presence.ts';
+import type { ComposeAction, ComposeAnswer } from '@vantora/studio-contracts/bridge/areas/presenceOverlay.ts';
 import { wasHanded } from '@vantora/projects/handedPaths.ts';
 import { tilePicture } from '@vantora/projects/pictures/tilePicture.ts';
 import { randomUUID } from 'node:crypto';
 import { basename } from 'node:path';
-import type { Emit } from '../host.ts';
+import type { Emit } from '../../host.ts';
 
-/** What the guide's overlay asks for. It knows files and the project only by tokens. */
-export interface ComposeAction {
-  kind: string;
-  words?: string;
-  files?: string[];
-  token?: string;
-}
-
-type ComposeAnswer =
-  | Exclude<PresenceAnswer, { kind: 'files' }>
-  | { kind: 'files'; files: { token: string; name: string; picture: string | null }[] };
+type Sent = Exclude<ComposeAnswer, { kind: 'files' }>;
 
 export interface ComposeParts {
   /** The overlay's window, once its page is loaded; nothing where none can open. */
@@ -56,12 +47,12 @@ export function createComposeActions({ window, emit, target }: ComposeParts) {
     });
   }
 
-  async function tilesOf(id: string, paths: string[], signal: AbortSignal): Promise<ComposeAnswer> {
-    if (!paths.every(wasHanded)) return { kind: 'error', id, message: 'Pick those files again.' };
+  async function tilesOf(paths: string[], signal: AbortSignal): Promise<ComposeAnswer> {
+    if (!paths.every(wasHanded)) return { kind: 'error', message: 'Pick those files again.' };
     const files = [];
     for (const path of paths) {
       const [token, picture] = [randomUUID(), await tilePicture(path, signal).catch(() => null)];
-      if (signal.aborted) return { kind: 'error', id, message: 'Stopped.' };
+      if (signal.aborted) return { kind: 'error', message: 'Stopped.' };
       picked.set(token, path);
       files.push({ token, name: basename(path), picture });
     }
@@ -72,22 +63,20 @@ export function createComposeActions({ window, emit, target }: ComposeParts) {
     /** The page's "presence:answer". */
     answered: (answer: PresenceAnswer) => relays.get(answer.id)?.(answer),
 
-    async act(
-      { kind, words = '', files: tokens = [], token }: ComposeAction,
-      signal: AbortSignal,
-    ): Promise<ComposeAnswer> {
+    /** The overlay knows files and the project only by tokens. */
+    async act(action: ComposeAction, signal: AbortSignal): Promise<ComposeAnswer> {
       const id = randomUUID();
-      if (kind !== 'pick-files' && kind !== 'new-video' && kind !== 'send') throw new Error(`Unknown action: ${kind}`);
-      const files = tokens.flatMap((each) => picked.get(each) ?? []);
-      if (files.length < tokens.length) return { kind: 'error', id, message: 'Pick those files again.' };
-      const to = kind === 'send' ? target() : undefined;
-      if (kind === 'send' && (!to || to.token !== token)) {
-        return { kind: 'error', id, message: 'Open Compose again to choose the project.' };
+      if (action.kind === 'pick-files') {
+        const answer = await relay({ kind: 'pick-files', id }, signal);
+        return answer.kind === 'files' ? tilesOf(answer.files, signal) : answer;
       }
-      const ask =
-        kind === 'pick-files' ? { kind, id } : { kind, id, words, files, ...(to && { projectPath: to.projectPath }) };
-      const answer = await relay(ask as PresenceAsk, signal);
-      return answer.kind === 'files' ? tilesOf(id, answer.files, signal) : answer;
+      const { words } = action;
+      const files = action.files.flatMap((each) => picked.get(each) ?? []);
+      if (files.length < action.files.length) return { kind: 'error', message: 'Pick those files again.' };
+      if (action.kind === 'new-video') return relay({ kind: 'new-video', id, words, files }, signal) as Promise<Sent>;
+      const to = target();
+      if (to?.token !== action.token) return { kind: 'error', message: 'Open Compose again to choose the project.' };
+      return relay({ kind: 'send', id, words, files, projectPath: to.projectPath }, signal) as Promise<Sent>;
     },
   };
 }
