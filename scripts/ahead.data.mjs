@@ -28,6 +28,7 @@ export const ahead = {
     'packages/kit/src/surfaces/surfaceRegistry.ts',
   ],
   'the settings': ['packages/kit/src/knownFlagNames.ts', 'packages/system/src/packs/packInventory.ts'],
+  storyboards: ['app/main/server/storyboardFrame.ts'],
   'usage reports, diagnostics and updates': [
     'packages/runs/src/sessions/codexSessions.ts',
     'packages/runs/src/trace/judgementCalls.ts',
