@@ -1,6 +1,6 @@
 /** Tweens that follow a clip when it is moved, stretched or trimmed. */
 import type { DocumentView } from '../contract/elements.ts';
-import { flattenTweensOf } from './flattenTweens.ts';
+import { flattenExpandedTweens, flattenTweensOf } from './flattenTweens.ts';
 import { patchScript, setEntries, setPosition } from './scriptPatch.ts';
 import { targetMatcher, type ElementCache } from './targetMatcher.ts';
 import { withStaggers } from './withStaggers.ts';
@@ -89,6 +89,17 @@ function placeRelatives(script: string, starts: ReadonlyMap<number, number>, pag
   });
   // Others may count from those that have just got theirs.
   return placed === script ? script : placeRelatives(placed, starts, page);
+}
+
+/** Every tween with its seconds, in place of what it counts from; for whoever is going to move them one by one. */
+export function withOwnStarts(script: string, page?: DocumentView): string {
+  return patchScript(flattenExpandedTweens(script), (patch) => {
+    const timed = withStaggers(patch.script, patch.parse, page);
+    const relative = timed.located.filter((tween) => isRelative(tween) && !tween.animation.global);
+    const known = relative.filter((tween) => hasExactStart(timed, tween));
+    for (const { call, animation } of known) setPosition(patch, call, toMilliseconds(animation.resolvedStart!));
+    return known.length > 0;
+  });
 }
 
 /** One that the tween has from the timeline's defaults or its keyframes is its own as soon as it is stretched. */

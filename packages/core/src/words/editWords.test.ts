@@ -43,6 +43,16 @@ test('cut words are gone and the film closes up; put back, all is where it was',
   expect(others(edit(without, { ...stretch, from: 5, to: 9, kind: 'restore' }))).toBe(others(FILM));
 });
 
+test.each([
+  'tl.to("#over", { y: 1 }, 5).to("#late", { x: 1 }, "+=0.5");',
+  'for (const [who, at] of [["#over", 1], ["#late", 6]]) tl.to(who, { x: 1 }, at);',
+])('an animation follows its clip over a cut, whatever it counts from: %s', (tweens) => {
+  const film = FILM.replace(/tl\.to.*;/, tweens);
+  const cut = edit(film, { ...stretch, kind: 'cut' });
+  expect(cut).toContain('.to("#late", { x: 1 }, 5)');
+  expect(edit(cut, { ...stretch, kind: 'restore' })).toContain('.to("#late", { x: 1 }, 6)');
+});
+
 test('of a longer cut only the words that are asked for come back, and the rest can follow', () => {
   const cut = edit(FILM, { ...stretch, to: 4, kind: 'cut' });
   const middle = edit(cut, { ...stretch, from: 2.5, to: 3, kind: 'restore' });

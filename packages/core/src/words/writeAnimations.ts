@@ -3,6 +3,8 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { SAME_MOMENT } from '@vantora/studio-contracts/words/wordTime.ts';
 import { idSelector } from '../contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { withOwnStarts } from '../gsap/retimeTweens.ts';
+import { parseForWrite } from '../gsap/scriptPatch.ts';
 import { timelineScripts, type InlineScript } from '../source/timelineScript.ts';
 import { cutScript } from './cutScript.ts';
 import { groupedBy } from './groupedBy.ts';
@@ -22,7 +24,7 @@ export function writeAnimations(
   for (const item of joined) families.set(selectorOf(item), clips.get(idSelector(item.family)) ?? []);
   const gone = new Set([...places.values()].flatMap(({ item, isOut }) => (isOut ? [selectorOf(item)] : [])));
   for (const script of scriptsOf(timeline)) {
-    const cut = cutScript(withoutPieceStates(script.text), {
+    const cut = cutScript(openForCut(withoutPieceStates(script.text), timeline, clock), {
       before: timeline.clock,
       after: clock,
       remembered: timeline.tweens,
@@ -44,6 +46,14 @@ export function writeAnimations(
     if (text !== script.text) timeline.source.editRange(script.start, script.end, text);
   }
   timeline.tweens = remembered;
+}
+
+/** Only a tween with a time of its own can follow its clip: where any has to move, all are given theirs. */
+function openForCut(script: string, { clock: before, source }: Timeline, after: Clock): string {
+  const open = withOwnStarts(script, source.page);
+  const starts = open === script ? [] : (parseForWrite(open)?.located ?? []).map(({ animation }) => animation.position);
+  const isMoved = (start: Seconds) => Math.abs(after.filmStart(before.wholeStart(start)).at - start) > SAME_MOMENT;
+  return starts.some((start) => typeof start === 'number' && isMoved(start)) ? open : script;
 }
 
 const selectorOf = ({ element }: Item) => idSelector(element.id);
