@@ -1,3 +1,4 @@
+import { decodePath } from '@vantora/core/references/projectPaths.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { isShown } from '@vantora/studio-server/files/shownFiles.ts';
 import { filmConnections } from '@vantora/studio-server/preview/filmPolicy.ts';
@@ -17,14 +18,6 @@ export interface ProjectPagesParts {
   scripts: (query: URLSearchParams) => string;
 }
 
-function partsOf(path: string): string[] | undefined {
-  try {
-    return path.split('/').slice(1).map(decodeURIComponent);
-  } catch {
-    return undefined;
-  }
-}
-
 /** All get the same answer, but a path that leads out of the project is worth a report. */
 async function refuse(folder: string, path: string): Promise<undefined> {
   await insideProject(folder, path).catch((failure: unknown) => {
@@ -37,12 +30,10 @@ export function createProjectPages({ files, folderOf, scripts }: ProjectPagesPar
   return async (request, host) => {
     const url = new URL(request.url);
     const folder = folderOf(host);
-    const parts = partsOf(url.pathname);
-    const type = mimeTypes[extname(parts?.at(-1) ?? '').toLowerCase()];
-    if (folder === undefined || !parts || type === undefined || !['GET', 'HEAD'].includes(request.method))
-      return undefined;
+    const path = decodePath(url.pathname.slice(1));
+    const type = mimeTypes[extname(path).toLowerCase()];
+    if (folder === undefined || type === undefined || !['GET', 'HEAD'].includes(request.method)) return undefined;
 
-    const path = parts.join('/');
     if (!(await isShown(folder, path))) return refuse(folder, path);
     const headers = {
       'content-type': type,

@@ -101,8 +101,9 @@ window.__vnaMount = ({ id, was, ids, values }, run) => {
     getVariables,
     __timelines: timelines,
     __vnaVariables: values,
-    get innerWidth() { return root.offsetWidth || window.innerWidth; },
-    get innerHeight() { return root.offsetHeight || window.innerHeight; },
+    // Before its time the scene has no box yet.
+    get innerWidth() { return root.offsetWidth || Number(root.dataset.width) || window.innerWidth; },
+    get innerHeight() { return root.offsetHeight || Number(root.dataset.height) || window.innerHeight; },
   };
   const view = over(window, own);
   own.window = own.self = own.globalThis = view;

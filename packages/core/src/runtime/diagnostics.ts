@@ -1,5 +1,6 @@
 import { COMPOSITION_ATTRIBUTES } from '../contract/names.ts';
 import { COMPOSITION_SCRIPT_ERROR_PREFIX } from '../marks.ts';
+import { decodePath } from '../references/projectPaths.ts';
 import type { Post } from './bridge.ts';
 
 /** Tells the host, once each and in a sentence, what went wrong in the composition. Nothing that fails here stops the film. */
@@ -73,14 +74,7 @@ export function createDiagnostics(page: Window, post: Post, rescue: (element: HT
   };
 }
 
-function fileName(address: string): string {
-  const last = address.split(/[?#]/, 1)[0]!.split('/').at(-1)!;
-  try {
-    return decodeURIComponent(last);
-  } catch {
-    return last;
-  }
-}
+const fileName = (address: string): string => decodePath(address.split(/[?#]/, 1)[0]!.split('/').at(-1)!);
 
 /** Stands in the place of a video that is not there, so that a hole in the film explains itself. */
 function noticePicture(message: string): string {

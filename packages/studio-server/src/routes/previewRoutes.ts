@@ -1,3 +1,4 @@
+import { decodePath } from '@vantora/core/references/projectPaths.ts';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { CAPTURE_PARAM, PREVIEW_PROXY_PARAM, VARIABLES_PARAM } from '@vantora/core/marks.ts';
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
@@ -14,7 +15,7 @@ import type { PreviewPages } from '../preview/previewPages.ts';
 import type { PreviewRequest } from '../preview/buildPreview.ts';
 import type { ServedProject, StudioParts } from './parts.ts';
 import { codecHeaders, playablePath, type PlayableParts } from './playableAnswer.ts';
-import { checkPath, decodePath, projectOf, Refused } from './projectRequest.ts';
+import { checkPath, projectOf, Refused } from './projectRequest.ts';
 
 const caching = { 'cache-control': 'private, no-cache' };
 

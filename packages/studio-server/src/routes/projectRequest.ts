@@ -1,3 +1,4 @@
+import { decodePath } from '@vantora/core/references/projectPaths.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import { STEP_HEADER, WRITE_TOKEN_HEADER } from '@vantora/studio-contracts/history/write.ts';
@@ -72,14 +73,6 @@ export function restOfPath(context: Context, route: string): string {
   const { pathname } = new URL(context.req.url);
   const from = pathname.indexOf(`/${route}/`, pathname.indexOf('/projects/') + '/projects/'.length);
   return decodePath(pathname.slice(from + route.length + 2));
-}
-
-export function decodePath(written: string): string {
-  try {
-    return decodeURIComponent(written);
-  } catch {
-    throw forbidden('outside_project');
-  }
 }
 
 const patchTarget = z.object({
