@@ -23,6 +23,17 @@ interface ObsOptions {
 const state = (name: string) => `OBS_WEBSOCKET_OUTPUT_${name}`;
 const hashed = (text: string) => createHash('sha256').update(text).digest('base64');
 
+/** What is left of a time without its pauses. */
+function played(start: number, end: number, pauses: readonly { from: number; to?: number }[]) {
+  let from = start;
+  const stretches = [];
+  for (const pause of pauses) {
+    if (pause.from > from) stretches.push({ from, to: pause.from });
+    from = Math.max(from, pause.to ?? end);
+  }
+  return from < end ? [...stretches, { from, to: end }] : stretches;
+}
+
 /**
  * The recording program, as version 5 of its protocol shows it. What it records is drawn when it is asked for: a game with a
  * running clock, a camera in its corner, and a shout wherever somebody shouted.
@@ -50,7 +61,7 @@ export async function openObs({
   let silent = false;
   let streaming = false;
   let replaying: number | undefined;
-  let recording: { start: number; pauses: { from: number; to?: number }[] } | undefined;
+  let recording: { start: number; file: string; pauses: { from: number; to?: number }[] } | undefined;
   let files = 0;
 
   const tell = (eventType: string, eventData: object) => {
@@ -63,9 +74,9 @@ export async function openObs({
       ...more,
     });
 
+  const nextFile = () => join(folder, `stream-${++files}.mp4`);
   /** Stretches of time, one after the other. */
-  async function film(stretches: { from: number; to: number }[]): Promise<string> {
-    const file = join(folder, `stream-${++files}.mp4`);
+  async function film(stretches: { from: number; to: number }[], file = nextFile()): Promise<string> {
     let at = 0;
     const loud: string[] = [];
     for (const { from, to } of stretches) {
@@ -89,8 +100,8 @@ export async function openObs({
 
   const record = {
     start() {
-      recording = { start: now(), pauses: [] };
-      output('Record', 'STARTED', { outputPath: null });
+      recording = { start: now(), file: nextFile(), pauses: [] };
+      output('Record', 'STARTED', { outputPath: recording.file });
     },
     pause() {
       recording!.pauses.push({ from: now() });
@@ -101,17 +112,11 @@ export async function openObs({
       output('Record', 'RESUMED', { outputPath: null });
     },
     async stop() {
-      const { pauses, start } = recording!;
+      const { file, pauses, start } = recording!;
       const end = now();
       recording = undefined;
-      let from = start;
-      const stretches = [];
-      for (const pause of pauses) {
-        stretches.push({ from, to: pause.from });
-        from = pause.to ?? end;
-      }
       output('Record', 'STOPPING', { outputPath: null });
-      const file = await film([...stretches, { from, to: end }]);
+      await film(played(start, end, pauses), file);
       output('Record', 'STOPPED', { outputPath: file });
       return file;
     },
@@ -151,10 +156,16 @@ export async function openObs({
     },
     SaveReplayBuffer() {
       if (replaying === undefined) return 'The replay buffer is not running.';
-      const to = now();
-      void film([{ from: Math.max(replaying, to - replaySeconds * 1000), to }]).then((savedReplayPath) =>
-        tell('ReplayBufferSaved', { savedReplayPath }),
-      );
+      // It stands still while the recording is paused.
+      const pauses = recording?.pauses ?? [];
+      const kept = played(replaying, now(), pauses);
+      let left = replaySeconds * 1000;
+      const held = kept.toReversed().flatMap(({ from, to }) => {
+        const length = Math.min(left, to - from);
+        left -= length;
+        return length > 0 ? [{ from: to - length, to }] : [];
+      });
+      void film(held.toReversed()).then((savedReplayPath) => tell('ReplayBufferSaved', { savedReplayPath }));
     },
     GetCurrentProgramScene: () => ({ currentProgramSceneName: 'Game', sceneName: 'Game' }),
     GetSceneItemList: () => ({
@@ -212,7 +223,9 @@ export async function openObs({
     shout: () => void shouts.push(now()),
     /** It hangs: nobody gets an answer. */
     hang: () => void (silent = true),
-    quit() {
+    /** `crashes`: its recording is lost. */
+    async quit({ crashes = false } = {}) {
+      if (recording && !crashes) await record.stop();
       for (const socket of server.clients) socket.close(1001, 'Server stopping.');
       return new Promise<void>((closed) => {
         server.close(() => closed());

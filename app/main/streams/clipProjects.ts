@@ -9,6 +9,7 @@ import { createClipGuard } from '@vantora/streams/clips/clipGuard.ts';
 import type { ClipMakerParts } from '@vantora/streams/clips/makeClip.ts';
 import { createDecorator } from '@vantora/streams/decorate/decorateClip.ts';
 import type { AskAgent } from '@vantora/streams/decorate/hook.ts';
+import { createCaptionMaker } from '@vantora/words/captions/captionMaker.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { mkdir, rename } from 'node:fs/promises';
@@ -18,15 +19,21 @@ import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { runsOf } from '../runs/runService.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { captionPartsOf } from '../words/captionService.ts';
 import { transcriptsOf } from '../words/transcriptService.ts';
 
 const askMs = 20_000;
 const recording = 'assets/stream.mp4';
+const captionLook = 'marker';
 
 /** Clips as projects of the person's: made, and given their words. */
 export function clipProjectsOf(host: Host): ClipMakerParts & { guard: ReturnType<typeof createClipGuard> } {
   const { maker, present, recents } = projectsOf(host);
-  const { histories } = studioOf(host);
+  const { histories, writes } = studioOf(host);
+  const applyCaptions = createCaptionMaker({
+    ...captionPartsOf(host),
+    write: async (project, info, files) => guard.ownWrite(project, () => writes.write(project, info, files)),
+  });
   const guard = createClipGuard({
     strangerSince: async (at) =>
       (await recents.read()).some((one) => isStranger(one) && Date.parse(one.openedAt) >= at),
@@ -72,6 +79,7 @@ export function clipProjectsOf(host: Host): ClipMakerParts & { guard: ReturnType
     },
     decorate: createDecorator({
       ask,
+      caption: async (project, src) => applyCaptions(project, captionLook, [src]),
       fontsFolder: join(host.paths.resources, 'streams', 'fonts'),
       amend: async (project, paths, write) => guard.ownWrite(project, () => histories.amend(project, paths, write)),
       async wordsOf(project, src, signal) {

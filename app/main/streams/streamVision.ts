@@ -20,6 +20,7 @@ export const askAboutStream =
       const sent = await consent.with({ ...wish, action: 'find moments in your stream' }, async () =>
         payer.send({
           route: '/v1/vantora/llm/decisions',
+          feature: 'vision',
           headers: { 'idempotency-key': randomUUID() },
           body: { model: 'gpt-6-luna', input, questions },
           timeoutMs: askMs,

@@ -7,7 +7,7 @@ export const streamWords = {
   nothingRecorded: 'Nothing was recorded, so there are no clips. Start a recording in OBS when you stream.',
   nothingFound: 'Nobody wrote much and nothing was loud, so no moment stood out.',
   replayOnly: 'They were cut while you streamed; there is no recording to look for more in.',
-  closedEarly: 'OBS was closed before the recording ended, so only what was cut until then is here.',
+  closedEarly: 'OBS was closed before you ended the stream.',
   buildFailed:
     'The clips couldn’t be cut from the recording. Look whether its file is still there and the disk has room.',
 };

@@ -1,3 +1,4 @@
+import { useOwnFfmpeg, useOwnProbe } from '@vantora/ffmpeg/ownCopy.testkit.ts';
 import type { StreamClip, StreamClipsStatus } from '@vantora/studio-contracts/streams/streamStatus.ts';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -23,6 +24,8 @@ let folder: string;
 let house: Awaited<ReturnType<typeof openHouse>>;
 const ends: (() => unknown)[] = [];
 beforeEach(async () => {
+  useOwnFfmpeg();
+  useOwnProbe();
   folder = await mkdtemp(join(tmpdir(), 'streams-'));
   house = await openHouse();
 });
@@ -123,7 +126,11 @@ test('while the person is live, a moment is cut from the replay buffer, and not 
   await clips.connect(form);
   obs.record.start();
   await expect.poll(() => clips.status()).toMatchObject({ state: 'live', replay: true, chat: 'there' });
-  await seconds(25);
+  await seconds(16);
+  obs.record.pause(); // and with it the replay buffer
+  await seconds(20);
+  obs.record.resume();
+  await seconds(9);
   obs.shout();
   await seconds(2);
   await twitch({ say: { text: 'no way', times: 20 } });
@@ -131,7 +138,9 @@ test('while the person is live, a moment is cut from the replay buffer, and not 
   await twitch({ say: { text: 'again?' } });
   await expect.poll(() => clips.status(), { timeout: 10_000 }).toMatchObject({ state: 'live', built: 1 });
   await obs.record.stop();
-  expect((await until('ready')).clips).toHaveLength(1);
+  const { clips: made } = await until('ready');
+  expect(made).toHaveLength(1);
+  expect(Math.abs(made[0]!.peak! - 25)).toBeLessThan(3);
 });
 
 test.each([
@@ -150,7 +159,7 @@ test('a program that quits in mid-stream, or while it is waited for, leaves noth
   await clips.connect({ ...form, channel: '' });
   obs.record.start();
   await until('live');
-  await obs.quit();
+  await obs.quit({ crashes: true });
   expect(await until('failed')).toEqual({ state: 'failed', message: obsWords.closedLive });
   expect(await clips.watchNext()).toEqual({ state: 'failed', message: obsWords.unreachable });
 });

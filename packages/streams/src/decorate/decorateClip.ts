@@ -4,6 +4,7 @@ import { fileOfAddress } from '@vantora/core/references/projectPaths.ts';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside, writeInside } from '@vantora/system/files/insideProject.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Decoration, DecorationRequest } from '../clips/makeClip.ts';
@@ -13,6 +14,8 @@ import { layOverlay } from './layOverlay.ts';
 interface DecorationParts {
   /** What is said in a recording of a project, in order. */
   wordsOf: (project: Folder, recording: ProjectPath, signal: AbortSignal) => Promise<readonly { text: string }[]>;
+  /** Puts them into the picture as they are spoken. */
+  caption: (project: Folder, recording: ProjectPath) => Promise<unknown>;
   ask: (project: Folder) => AskAgent;
   /** The person has made none of it by hand: no step of theirs. */
   amend: (project: Folder, paths: ProjectPath[], write: () => Promise<unknown>) => Promise<unknown>;
@@ -22,16 +25,19 @@ interface DecorationParts {
 const nothing: Decoration = { hook: null, punchline: null };
 
 /** Gives a clip its words: a hook over its first seconds, and a punchline at its height. */
-export function createDecorator({ amend, ask, fontsFolder, wordsOf }: DecorationParts) {
+export function createDecorator({ amend, ask, caption: captionWords, fontsFolder, wordsOf }: DecorationParts) {
   return async (project: Folder, request: DecorationRequest, signal: AbortSignal): Promise<Decoration> => {
     const { channel, index, overlay, plan, why } = request;
     const readFilm = async () => String(await readInside(project, FILM_PAGE));
-    const words = await wordsOf(project, recordingOf(await readFilm()), signal);
+    const recording = recordingOf(await readFilm());
+    const words = await wordsOf(project, recording, signal);
     const said = words
       .map(({ text }) => text)
       .join(' ')
       .trim();
     if (signal.aborted) return nothing;
+    if (said)
+      await captionWords(project, recording).catch((failure: unknown) => noteError(failure, 'streamClipsCaptions'));
     const written = said ? await writeHook({ ask: ask(project), said, why, channel, signal }) : nothing;
     if (signal.aborted) return nothing;
 

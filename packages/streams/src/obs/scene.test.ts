@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest';
-import { bestFrame } from '../vision/lookAtRecording.ts';
-import { readHook } from '../decorate/hook.ts';
 import { cameraIn } from './readScene.ts';
 
 const canvas = { width: 1920, height: 1080 };
@@ -29,19 +27,4 @@ test.each([
   },
 ])('the camera in the picture: $why', ({ found, items }) => {
   expect(cameraIn(items, { canvas, output: canvas })).toEqual(found);
-});
-
-test('the best frame stands out from the one in the middle', () => {
-  const answers = [2, 5, 9, 4].map((score, frame) => ({ id: `s${frame}`, score }));
-  expect(bestFrame(answers, { start: 30, seconds: 30, count: 10 })).toEqual({ at: 36, margin: 4.5 });
-});
-
-test('a hook is found in whatever a model writes around it, and one that is too long is none', () => {
-  const long = 'word '.repeat(20);
-  expect(readHook('Sure! {"hook": "“He  sails”", "punchline": null} Enjoy')).toEqual({
-    hook: 'He sails',
-    punchline: null,
-  });
-  expect(readHook(JSON.stringify({ hook: long, punchline: 'no way' }))).toEqual({ hook: null, punchline: 'no way' });
-  expect(readHook('I cannot do {that}.')).toEqual({ hook: null, punchline: null });
 });

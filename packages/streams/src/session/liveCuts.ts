@@ -1,12 +1,12 @@
 import { probe } from '@vantora/ffmpeg/probe.ts';
-import type { Epoch } from '@vantora/studio-contracts/units.ts';
+import type { Epoch, Span } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Material, materialOf } from '../clips/makeClip.ts';
 import { measureLoudness } from '../moments/loudness.ts';
 import { type Moment, overlap, pickMoments } from '../moments/pickMoments.ts';
 import { chatOfReplay, isBuilt, mostClips, onWall, type StreamSession } from './streamSession.ts';
-import { secondsAt, wallAt } from './recordingClock.ts';
+import { lengthAt, wallAt } from './recordingClock.ts';
 
 interface LiveParts {
   session: StreamSession;
@@ -47,25 +47,23 @@ export function createLiveCuts({ make, now, save, session, signal }: LiveParts) 
     const { clock } = session;
     if (!clock) return;
     const material = materialOf(replay.file, await probe(replay.file, signal));
-    const start = replay.at - material.seconds * 1000;
-    const asSeconds = (at: Epoch) => (at - start) / 1000;
-    const peak = asSeconds(wallAt(clock, queuedMoment.peak));
+    const duration = material.seconds;
+    // While the recording is paused the buffer stands still as well: both get their pictures from one encoder.
+    const from = lengthAt(clock, replay.at) - duration;
+    const peak = queuedMoment.peak - from;
     if (peak < leadSeconds) {
-      const held = Math.floor(material.seconds);
-      const words = `The replay buffer held ${held} s, short of ${leadSeconds} s before the moment`;
+      const words = `The replay buffer held ${Math.floor(duration)} s, short of ${leadSeconds} s before the moment`;
       noteError(new Error(words), 'streamClipsReplayShort');
       return;
     }
     const loud = material.hasSound ? await measureLoudness(material.file, { signal, background: true }) : [];
-    const duration = material.seconds;
-    const place = { start: peak - leadSeconds, end: Math.min(duration, peak + queuedMoment.end - queuedMoment.peak) };
-    const wallOf = (one: Moment) => ({ start: start / 1000 + one.start, end: start / 1000 + one.end });
-    const found = pickMoments({ chat: chatOfReplay(session, start, duration), loud, duration }).find(
+    const place = { start: peak - leadSeconds, end: Math.min(duration, queuedMoment.end - from) };
+    const wallOf = ({ end, start }: Span) => onWall(clock, { start: start + from, end: end + from });
+    const found = pickMoments({ chat: chatOfReplay(session, from, duration), loud, duration }).find(
       (one) => overlap(one, place) && !isBuilt(session, wallOf(one)),
     );
     const moment = found ?? { ...queuedMoment, ...place, peak };
-    const inRecording = secondsAt(clock, start + moment.peak * 1000) ?? queuedMoment.peak;
-    await make({ material, moment, peak: inRecording, index: session.clips.length });
+    await make({ material, moment, peak: moment.peak + from, index: session.clips.length });
     session.built.push(wallOf(moment));
     cutBins.add(Math.floor(queuedMoment.peak / replayBin));
   }

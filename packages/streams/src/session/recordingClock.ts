@@ -7,11 +7,16 @@ export interface RecordingClock {
   pauses: { from: Epoch; to?: Epoch }[];
 }
 
-/** Nothing before the recording, and while it is paused: what is written then belongs to no second of it. */
-export function secondsAt({ pauses, start }: RecordingClock, at: Epoch): Seconds | undefined {
-  if (at < start || pauses.some(({ from, to = Infinity }) => at >= from && at < to)) return undefined;
-  const paused = pauses.reduce((sum, { from, to = from }) => sum + (to <= at ? to - from : 0), 0);
+/** How long it is by then. */
+export function lengthAt({ pauses, start }: RecordingClock, at: Epoch): Seconds {
+  const paused = pauses.reduce((sum, { from, to = Infinity }) => sum + Math.max(0, Math.min(at, to) - from), 0);
   return (at - start - paused) / 1000;
+}
+
+/** Nothing before the recording, and while it is paused: what is written then belongs to no second of it. */
+export function secondsAt(clock: RecordingClock, at: Epoch): Seconds | undefined {
+  const isPaused = clock.pauses.some(({ from, to = Infinity }) => at >= from && at < to);
+  return at < clock.start || isPaused ? undefined : lengthAt(clock, at);
 }
 
 export function wallAt({ pauses, start }: RecordingClock, seconds: Seconds): Epoch {

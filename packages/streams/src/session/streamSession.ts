@@ -15,6 +15,8 @@ const recentMs = 5 * 60_000;
 export interface StreamSession {
   /** Nothing while no recording runs. */
   clock?: RecordingClock;
+  /** Where it is recorded, where that is known before its end. */
+  file?: string;
   scene: Promise<StreamScene | null>;
   /** By the recording's own seconds. */
   chat: ChatBins;
@@ -73,10 +75,12 @@ export const onWall = (clock: RecordingClock, { end, start }: Span): Span => ({
 
 export const isBuilt = ({ built }: StreamSession, span: Span): boolean => built.some((one) => overlap(one, span));
 
-/** What was written while a replay was recorded, by the replay's seconds. */
-export function chatOfReplay({ recent }: StreamSession, start: Epoch, seconds: Seconds): ChatBins {
+/** What was written while a replay was recorded, by its own seconds. `from`: where it begins in the recording. */
+export function chatOfReplay({ clock, recent }: StreamSession, from: Seconds, length: Seconds): ChatBins {
   const bins: ChatBins = [];
-  for (const { at, ...event } of recent)
-    if (at >= start && at < start + seconds * 1000) countInto(bins, (at - start) / 1000, event);
+  for (const { at, ...event } of recent) {
+    const seconds = (clock && secondsAt(clock, at)) ?? Number.NaN;
+    if (seconds >= from && seconds < from + length) countInto(bins, seconds - from, event);
+  }
   return bins;
 }

@@ -5,6 +5,7 @@ import { track } from '@vantora/system/reports/track.ts';
 import { randomUUID } from 'node:crypto';
 import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Chat, ChatCredentials, ChatOptions } from '../chat/joinChat.ts';
 import type { MakeClip, Material } from '../clips/makeClip.ts';
 import type { Moment } from '../moments/pickMoments.ts';
@@ -57,6 +58,9 @@ interface Running {
   live: LiveCuts;
   chat?: Chat;
 }
+
+/** A program that quits ends its recording properly. */
+const closingMs = 2000;
 
 /** Follows the recording program: one stream at a time, from its beginning to its clips. */
 export function createWatch(parts: WatchParts) {
@@ -118,17 +122,22 @@ export function createWatch(parts: WatchParts) {
     void on.chat.closed.then(() => tell('lost'));
   }
 
-  /** It runs only where the recording program's own settings have it on. */
+  /** It runs only where the recording program's own settings have it on; whether it does is told a moment later. */
   async function startReplay() {
-    let { outputActive } = await obs.request('GetReplayBufferStatus').catch(() => ({ outputActive: null }));
-    if (outputActive === false) {
-      outputActive = await obs.request('StartReplayBuffer').then(
-        () => true,
-        () => false,
-      );
-      started.replay = outputActive === true;
+    const isActive = async () => {
+      const { outputActive } = await obs.request('GetReplayBufferStatus').catch(() => ({ outputActive: undefined }));
+      return outputActive;
+    };
+    let active = await isActive();
+    if (active === false) {
+      await obs.request('StartReplayBuffer').catch(() => undefined);
+      for (let looks = 0; looks < 5 && active === false && isOpen; looks++) {
+        await wait(200, undefined, { signal });
+        active = await isActive();
+      }
+      started.replay = active === true;
     }
-    if (running) running.session.replay = outputActive === true;
+    if (running) running.session.replay = active === true;
     tellLive();
   }
 
@@ -172,7 +181,8 @@ export function createWatch(parts: WatchParts) {
     await rm(folder, { recursive: true, force: true });
   }
 
-  async function build(file: string) {
+  /** `isCut`: the recording program has gone, and may still be writing the file's end. */
+  async function build(file: string, { isCut = false } = {}) {
     const ended = endSession();
     const clock = ended?.session.clock;
     if (!ended || !clock) return;
@@ -180,6 +190,7 @@ export function createWatch(parts: WatchParts) {
     const stoppedAt = now();
     show({ state: 'building', done: 0, of: 0 });
     try {
+      if (isCut) await wait(closingMs, undefined, { signal });
       await live.settled();
       signal.throwIfAborted();
       const { channel } = options;
@@ -193,14 +204,19 @@ export function createWatch(parts: WatchParts) {
         onProgress: (done, of) => show({ state: 'building', done, of }),
       });
       const clips = orderClips(session.clips, seen);
-      const message = builtMessage({ ...result, clips: clips.length });
+      const built = builtMessage({ ...result, clips: clips.length });
+      const message = isCut ? `${streamWords.closedEarly} ${built}` : built;
       show({ state: 'ready', clips, message, ...(result.vision && { vision: result.vision }) });
       const minutes = Math.round(result.seconds / 60);
       track('desktop_stream_clips_built', { clips: clips.length, minutes, viewerClips: viewerClips.length });
     } catch (failure) {
       if (signal.aborted) return;
       noteError(failure, 'streamClipsBuild');
-      show({ state: 'failed', message: streamWords.buildFailed });
+      if (isCut && session.clips.length) {
+        const clips = orderClips(session.clips, []);
+        return show({ state: 'ready', clips, message: streamWords.closedEarly });
+      }
+      show({ state: 'failed', message: isCut ? obsWords.closedLive : streamWords.buildFailed });
     } finally {
       await rest();
     }
@@ -254,10 +270,10 @@ export function createWatch(parts: WatchParts) {
     const last = clock?.pauses.at(-1);
     if (outputState === 'OBS_WEBSOCKET_OUTPUT_STARTED') {
       const begun: RecordingClock = { start: now(), pauses: [] };
-      if (running) {
-        running.session.clock = begun;
-        tellLive();
-      } else startSession(begun);
+      if (running) running.session.clock = begun;
+      else startSession(begun);
+      if (running && typeof outputPath === 'string') running.session.file = outputPath;
+      tellLive();
     } else if (outputState === 'OBS_WEBSOCKET_OUTPUT_PAUSED') clock?.pauses.push({ from: now() });
     else if (outputState === 'OBS_WEBSOCKET_OUTPUT_RESUMED' && last) last.to ??= now();
     else if (outputState === 'OBS_WEBSOCKET_OUTPUT_STOPPED' && running) {
@@ -269,9 +285,9 @@ export function createWatch(parts: WatchParts) {
     }
   });
   // A long recording can go on in another file: its clock begins anew, and what was in the one before is left alone.
-  obs.on('RecordFileChanged', () => {
+  obs.on('RecordFileChanged', ({ newOutputPath: file }) => {
     if (!running?.session.clock) return;
-    Object.assign(running.session, { clock: { start: now(), pauses: [] }, chat: [], countedBin: -1 });
+    Object.assign(running.session, { file, clock: { start: now(), pauses: [] }, chat: [], countedBin: -1 });
   });
   obs.on('ReplayBufferStateChanged', ({ outputActive }) => {
     if (!running) return;
@@ -281,7 +297,9 @@ export function createWatch(parts: WatchParts) {
   void obs.closed.then(async () => {
     isOpen = false;
     if (signal.aborted) return;
-    if (running) await endWithoutRecording({ none: obsWords.closedLive, some: streamWords.closedEarly });
+    const file = running?.session.file;
+    if (file) await build(file, { isCut: true });
+    else if (running) await endWithoutRecording({ none: obsWords.closedLive, some: streamWords.closedEarly });
     else if (status().state === 'waiting') show({ state: 'failed', message: obsWords.closed });
   });
 
