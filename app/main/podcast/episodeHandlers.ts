@@ -1,9 +1,7 @@
-import { planTalk } from '@vantora/podcast/episode/makeEpisode.ts';
 import { readEpisode } from '@vantora/podcast/episode/readEpisode.ts';
 import { readShowNotes } from '@vantora/podcast/notes/showNotes.ts';
 import { readLastSettings, saveLastSettings } from '@vantora/podcast/plan/lastSettings.ts';
 import { fillerSettingOf } from '@vantora/podcast/plan/planCuts.ts';
-import { summarizeCutPlan } from '@vantora/podcast/plan/planSummary.ts';
 import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
 import { WordsRefusal } from '@vantora/podcast/words/writeDown.ts';
 import { readSessionWords } from '@vantora/podcast/words/sessionWords.ts';
@@ -19,6 +17,7 @@ import { projectsOf } from '../projects/projectService.ts';
 import { answered } from './answered.ts';
 import { cutWorkOf } from './cutWorkService.ts';
 import { episodesOf, VoicesRefusal } from './episodeService.ts';
+import { episodeThreadOf } from './episodeThreadService.ts';
 import { podcastOf } from './podcastService.ts';
 import { undoCut } from './undoCut.ts';
 
@@ -73,16 +72,8 @@ export function buildEpisodeHandlers(host: Host): Episode {
         silence: silenceSettingOf(silence) ? silence : 'faster',
         fillers: fillerSettingOf(fillers),
       };
-      const { plan } = planTalk({ words: said.words, settings, duration });
-      // What there is to cut is told whether it will be cut or not.
-      const all = planTalk({
-        words: said.words,
-        settings: { ...settings, silence: 'faster', fillers: 'cut' },
-        duration,
-      });
-      const { ums, pauses } = summarizeCutPlan(all.plan, duration);
-      const seconds = plan.keep.reduce((sum, { start, end }) => sum + end - start, 0);
-      return { from: duration, seconds: Math.round(seconds * 10) / 10, ums, pauses };
+      const { seconds, toCut } = await episodeThreadOf(host).ask('estimate', { words: said.words, settings, duration });
+      return { from: duration, seconds, ...toCut };
     },
 
     async 'podcast:lastSettings'() {

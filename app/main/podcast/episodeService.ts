@@ -1,4 +1,4 @@
-import { captionBySeat } from '@vantora/words/captions/captionsBySeat.ts';
+import { withPages } from '@vantora/words/captions/captionsBySeat.ts';
 import { readGrades } from '@vantora/podcast/colour/laneGrades.ts';
 import { captionFilesIn, leftoverCaptions } from '@vantora/podcast/episode/captionFiles.ts';
 import { type MadeEpisode, makeEpisode } from '@vantora/podcast/episode/makeEpisode.ts';
@@ -30,7 +30,9 @@ import { projectsOf } from '../projects/projectService.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { captionPartsOf } from '../words/captionService.ts';
 import { wordEditsOf } from '../words/wordEditService.ts';
+import { wordThreadOf } from '../words/wordThreadService.ts';
 import { cutWorkOf } from './cutWorkService.ts';
+import { episodeThreadOf } from './episodeThreadService.ts';
 import { podcastOf, type FilesOfStep } from './podcastService.ts';
 import { sessionWordsOf } from './sessionWordsService.ts';
 
@@ -51,6 +53,7 @@ export const episodesOf = oncePerApp((host: Host) => {
   const podcast = podcastOf(host);
   const words = sessionWordsOf(host);
   const captions = captionPartsOf(host);
+  const { ask } = wordThreadOf(host);
   const follows: Follow[] = [];
 
   async function settingsFor(project: Folder, asked: Partial<EpisodeSettings>): Promise<EpisodeSettings> {
@@ -82,7 +85,10 @@ export const episodesOf = oncePerApp((host: Host) => {
         labels,
         seats.toSorted((a, b) => a - b),
       );
-      const dressed = await captionBySeat(texts, { ...said, src }, looks, captions.styles.style);
+      const dressed = await ask('caption', {
+        ...{ texts, said: { ...said, src } },
+        looks: await withPages(looks, captions.styles.style),
+      });
       page = dressed.html;
       Object.assign(files, dressed.files);
     }
@@ -126,19 +132,22 @@ export const episodesOf = oncePerApp((host: Host) => {
       });
       const { cameras: grades } = await readGrades(project);
       const wide = cameras.labels?.wide ?? null;
-      const made = await makeEpisode({
-        ...{ cameras, settings, sounds, srcOf, grades, words: seated },
-        title: (await projectsOf(host).recents.find(project))?.name ?? 'Episode',
-        ...{ turns, seating },
-        ...{ overlaps: overlapsInWords(seated), laughs, gaps: gaps.toSorted((a, b) => a.start - b.start) },
-        faces: (order) =>
-          episodeFaces({
-            ...{ ...order, project, wide, signal, onProgress: report },
-            lookAt: footageOf(host).lookAt,
-            pathOf: (rel) => `${project}/${srcOf('video', rel)}`,
-            sizes: new Map(cameras.analysis.cameras.map(({ name, size }) => [name, size])),
-          }),
-      });
+      const made = await makeEpisode(
+        {
+          ...{ cameras, settings, sounds, srcOf, grades, words: seated },
+          title: (await projectsOf(host).recents.find(project))?.name ?? 'Episode',
+          ...{ turns, seating },
+          ...{ overlaps: overlapsInWords(seated), laughs, gaps: gaps.toSorted((a, b) => a.start - b.start) },
+          faces: (order) =>
+            episodeFaces({
+              ...{ ...order, project, wide, signal, onProgress: report },
+              lookAt: footageOf(host).lookAt,
+              pathOf: (rel) => `${project}/${srcOf('video', rel)}`,
+              sizes: new Map(cameras.analysis.cameras.map(({ name, size }) => [name, size])),
+            }),
+        },
+        episodeThreadOf(host).ask,
+      );
       signal.throwIfAborted();
       const cut: NewCut = { ...made, files: await dress(project, cameras, { ...made, isNew: true }) };
       for (const follow of follows) await follow(project, cut);

@@ -1,7 +1,5 @@
 import { captionFilesIn } from '@vantora/podcast/episode/captionFiles.ts';
-import { planTalk } from '@vantora/podcast/episode/makeEpisode.ts';
 import { readEpisode } from '@vantora/podcast/episode/readEpisode.ts';
-import { summarizeCutPlan } from '@vantora/podcast/plan/planSummary.ts';
 import { cameraCopy } from '@vantora/podcast/projectPaths.ts';
 import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
 import { editSignals } from '@vantora/podcast/session/editSignals.ts';
@@ -21,6 +19,7 @@ import { setTimeout } from 'node:timers/promises';
 import { footageOf } from '../footage/footageService.ts';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
+import { episodeThreadOf } from './episodeThreadService.ts';
 import { podcastOf } from './podcastService.ts';
 
 type Session = Handlers<typeof podcastSessionBridge>;
@@ -80,10 +79,10 @@ export const sessionFactsOf = oncePerApp((host: Host) => {
         noise: 'keep',
         production: 'keep',
       } as const;
-      const { plan } = planTalk({ words: said.words, settings, duration });
+      const { toCut } = await episodeThreadOf(host).ask('estimate', { words: said.words, settings, duration });
       const signals = editSignals({
         ...{ duration, words: said.words, labels: cameras.labels, hasCaptions: captions !== null },
-        toCut: summarizeCutPlan(plan, duration),
+        toCut,
         cameras: cameras.analysis.cameras.length,
         laughs: workflow ? [] : (laughsSoFar(project, cameras, said) ?? []),
         introductions: (await readEpisode(project))?.introductions,

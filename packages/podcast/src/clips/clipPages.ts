@@ -7,7 +7,7 @@ import type { CameraRecord } from '@vantora/studio-contracts/podcast/recordingSe
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { captionBySeat, type SeatLook } from '@vantora/words/captions/captionsBySeat.ts';
+import { captionBySeat, withPages, type SeatLook } from '@vantora/words/captions/captionsBySeat.ts';
 import type { CaptionStyle } from '@vantora/words/captions/captionStyles.ts';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -109,7 +109,10 @@ async function withCaptions(
   for (const src of looks.length ? new Set(heard.map((row) => row.src)) : []) {
     const said = heard.filter((row) => row.src === src).flatMap((row) => inFileOf(row, words));
     if (!said.length) continue;
-    const { files, html } = await captionBySeat(texts, { src, words: said }, looks, styleOf);
+    const { files, html } = captionBySeat({
+      ...{ texts, said: { src, words: said } },
+      looks: await withPages(looks, styleOf),
+    });
     const left = Object.entries({ ...texts.files, ...files }).filter(([, text]) => text !== null);
     texts = { html, files: Object.fromEntries(left) as FilmTexts['files'] };
   }

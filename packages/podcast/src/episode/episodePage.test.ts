@@ -6,6 +6,7 @@ import { expect, test } from 'vitest';
 import { sessionDevices } from '../../../../dev/films/makeSession.ts';
 import { episodeFaces } from '../framing/episodeFaces.ts';
 import { turnsFromWords } from '../people/seatsOfTurns.ts';
+import { episodeWork } from './episodeWork.ts';
 import { makeEpisode } from './makeEpisode.ts';
 
 const src = 'podcast/media/talk.m4a';
@@ -40,17 +41,29 @@ const cameras: CameraRecord = {
 };
 
 const make = (fillers: 'cut' | 'mute') =>
-  makeEpisode({
-    ...{ title: 'Talk', cameras, words, turns: turnsFromWords(words), grades: {}, overlaps: [], laughs: [], gaps: [] },
-    settings: { style: 'speaker-cuts', silence: 'faster', fillers, noise: 'keep', production: 'cut' },
-    sounds: [{ rel: 'TALK_LR.WAV', start: 0, duration: 60 }],
-    srcOf: (kind, rel) => (kind === 'audio' ? src : rel),
-    faces: (order) =>
-      episodeFaces({
-        ...{ ...order, project: '', lookAt: undefined, pathOf: String, wide: 'WIDE', sizes: new Map() },
-        signal: new AbortController().signal,
-      }),
-  });
+  makeEpisode(
+    {
+      ...{
+        title: 'Talk',
+        cameras,
+        words,
+        turns: turnsFromWords(words),
+        grades: {},
+        overlaps: [],
+        laughs: [],
+        gaps: [],
+      },
+      settings: { style: 'speaker-cuts', silence: 'faster', fillers, noise: 'keep', production: 'cut' },
+      sounds: [{ rel: 'TALK_LR.WAV', start: 0, duration: 60 }],
+      srcOf: (kind, rel) => (kind === 'audio' ? src : rel),
+      faces: (order) =>
+        episodeFaces({
+          ...{ ...order, project: '', lookAt: undefined, pathOf: String, wide: 'WIDE', sizes: new Map() },
+          signal: new AbortController().signal,
+        }),
+    },
+    async (name, request) => episodeWork[name](request as never) as never,
+  );
 
 interface Clip {
   file: string;

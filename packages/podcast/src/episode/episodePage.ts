@@ -83,7 +83,7 @@ export function buildEpisodePage({ title, rows, keep, recording, size, grades, l
     [ATTRIBUTE.height]: text(size.height),
     [ATTRIBUTE.start]: '0',
     [ATTRIBUTE.duration]: text(duration),
-    [WORD_ATTRIBUTES.hidden]: hiddenTimeText(cuts.map((cut) => hiddenTime(cut, pieces))),
+    [WORD_ATTRIBUTES.hidden]: hiddenTimeText(hiddenTimes(cuts, pieces)),
   };
   return `<!doctype html>
 <html lang="en">
@@ -179,27 +179,42 @@ function cutFinder(cuts: readonly PlannedGap[]): (at: Seconds) => PlannedGap | u
 }
 
 /** As edits by words keep it: the Script shows what is missing, and gives it back. */
-function hiddenTime({ at, seconds }: PlannedGap, pieces: readonly Piece[]): HiddenTime {
-  const isAt = (time: Seconds) => Math.abs(time - at) <= SAME_MOMENT;
-  const begun = pieces.filter(({ row }) => isAt(row.start));
-  const ended = pieces.filter(({ row }) => isAt(row.start + row.duration));
-  const edges = begun.map(({ editId, row }): [string, [number, null]] => [
-    editId,
-    // A camera that was not yet running then has nothing to show before its first picture.
-    [roundTime(Math.max(0, seconds - row.mediaStart)), null],
-  ]);
+function hiddenTimes(cuts: readonly PlannedGap[], pieces: readonly Piece[]): HiddenTime[] {
+  const cutAt = cutFinder(cuts);
+  const begun = new Map<PlannedGap, Piece[]>();
+  const ended = new Map<PlannedGap, Piece[]>();
+  const add = (found: typeof begun, time: Seconds, piece: Piece) => {
+    const cut = cutAt(time);
+    if (cut) found.set(cut, [...(found.get(cut) ?? []), piece]);
+  };
+  for (const piece of pieces) {
+    add(begun, piece.row.start, piece);
+    add(ended, piece.row.start + piece.row.duration, piece);
+  }
+  return cuts.map((cut) => hiddenTime(cut, begun.get(cut) ?? [], ended.get(cut) ?? []));
+}
+
+function hiddenTime({ at, seconds }: PlannedGap, begun: readonly Piece[], ended: readonly Piece[]): HiddenTime {
   const isLast = begun.length === 0;
-  const sound = (isLast ? ended : begun).find(({ row }) => row.kind === 'audio');
-  const fades = [
-    ended.find(({ row }) => row.kind === 'audio')?.row.fadeOut ?? SEAM_FADES.quiet,
-    begun.find(({ row }) => row.kind === 'audio')?.row.fadeIn ?? SEAM_FADES.quiet,
-  ] as [Seconds, Seconds];
+  const soundOf = (pieces: readonly Piece[]) => pieces.find(({ row }) => row.kind === 'audio');
+  const beside = soundOf(isLast ? ended : begun);
+  const fades = [soundOf(ended)?.row.fadeOut ?? SEAM_FADES.quiet, soundOf(begun)?.row.fadeIn ?? SEAM_FADES.quiet] as [
+    Seconds,
+    Seconds,
+  ];
+  const edges = isLast
+    ? ended.map(({ editId }): [string, [null, number]] => [editId, [null, seconds]])
+    : begun.map(({ editId, row }): [string, [number, null]] => [
+        editId,
+        // A camera that was not yet running then has nothing to show before its first picture.
+        [roundTime(Math.max(0, seconds - row.mediaStart)), null],
+      ]);
   return {
     at,
     seconds,
-    ...(sound && { beside: { id: sound.editId, by: isLast ? 'end' : 0, isOwn: true } }),
+    ...(beside && { beside: { id: beside.editId, by: isLast ? 'end' : 0, isOwn: true } }),
     ...(fades.some((fade) => fade !== SEAM_FADES.quiet) && { fades }),
     agent: [[0, seconds]],
-    edges: Object.fromEntries(isLast ? ended.map(({ editId }) => [editId, [null, seconds]]) : edges),
+    edges: Object.fromEntries(edges),
   };
 }

@@ -17,13 +17,24 @@ interface Dressed {
   files: Record<ProjectPath, string | null>;
 }
 
-/** The captions of a recording, for each group of people in their own look. Without looks it has none. */
-export async function captionBySeat(
-  texts: FilmTexts,
-  said: SaidRecording,
+export interface SeatCaptions {
+  texts: FilmTexts;
+  said: SaidRecording;
+  /** Without any, the recording has no captions. */
+  looks: readonly (Pick<SeatLook, 'seats'> & { style: CaptionStyle })[];
+}
+
+/** The looks with the pages that draw them. */
+export const withPages = (
   looks: readonly SeatLook[],
   styleOf: (id: string, colors: CaptionData['colors']) => Promise<CaptionStyle>,
-): Promise<Dressed> {
+): Promise<SeatCaptions['looks']> =>
+  Promise.all(
+    looks.map(async ({ colors, seats, style }) => ({ style: await styleOf(style, colors), ...(seats && { seats }) })),
+  );
+
+/** The captions of a recording, for each group of people in their own look. Two hours of talk take a second. */
+export function captionBySeat({ texts, said, looks }: SeatCaptions): Dressed {
   const cleared = removeCaptions(
     texts,
     said.src,
@@ -31,10 +42,10 @@ export async function captionBySeat(
   );
   let { html } = cleared;
   const files: Dressed['files'] = Object.fromEntries(cleared.removed.map((path) => [path, null]));
-  for (const { seats, style, colors } of looks) {
+  for (const { seats, style } of looks) {
     const known = Object.entries({ ...texts.files, ...files }).filter(([, text]) => text !== null);
     const now = { html, files: Object.fromEntries(known) as FilmTexts['files'] };
-    const laid = layCaptions(now, { ...said, ...(seats && { seats }) }, await styleOf(style, colors));
+    const laid = layCaptions(now, { ...said, ...(seats && { seats }) }, style);
     if (!laid) continue;
     ({ html } = laid);
     Object.assign(files, laid.files, Object.fromEntries(laid.removed.map((path) => [path, null])));

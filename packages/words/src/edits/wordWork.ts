@@ -11,6 +11,7 @@ import type {
   WordEditsAnswer,
   WordStretch,
 } from '@vantora/studio-contracts/words/wordStretch.ts';
+import { captionBySeat } from '../captions/captionsBySeat.ts';
 import { refitAll } from '../captions/refitAll.ts';
 import type { LevelBins } from '../sound/levelBins.ts';
 import { sumUpEdits, widenToCuts } from './agentCuts.ts';
@@ -54,6 +55,7 @@ export const wordWork = {
   sumUp: sumUpEdits,
   captioned: captionedIn,
   refit: refitAll,
+  caption: captionBySeat,
   check: checkProposals,
 };
 
