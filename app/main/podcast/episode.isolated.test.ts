@@ -65,7 +65,7 @@ test('a page changed by hand is known for it; a speaker gets captions of their o
 
 test('behind a finished episode its cuts are blended and its sound is cleaned, and one undo takes back all', async () => {
   const before = await texts();
-  const made = await make({ style: 'quick', silence: 'tight', noise: 'clean' });
+  const made = await make({ style: 'calm', fillers: 'cut', noise: 'clean' });
   await expect
     .poll(async () => (await status()).noise?.state, { timeout: 200_000, interval: 500 })
     .toMatch(/done|failed/);
