@@ -1,4 +1,3 @@
-import { flattenCameras } from '@vantora/podcast/flat/flattenCameras.ts';
 import { readWorkflow } from '@vantora/podcast/session/projectWorkflow.ts';
 import type { Host } from '../host.ts';
 import { buildGraphicsHandlers } from './graphicsHandlers.ts';
@@ -26,7 +25,6 @@ export function installPodcast(host: Host): void {
   followVersions(host);
 
   const { ledger } = sessionsOf(host);
-  host.joints.provide('flattenCameras', flattenCameras);
   host.joints.provide('workflowOf', async (project) => (await readWorkflow(project)).workflow);
   host.joints.hear('projectMove', async (from) => async (at) => {
     if (at !== undefined && at !== from) await ledger.follow(from, at);

@@ -9,6 +9,8 @@ export const BLEND_RATE = 'data-join-fps';
 /** Where the recording leaves off, and where it goes on: seconds of it. */
 export const BLEND_CUT = 'data-join-cut';
 
+const copyMark = '.hard-cuts';
+
 /** Null for a page without blends, or one that does not say what they were made for. */
 export function blendsOf(html: string): { fps: number; withoutBlends: string } | null {
   if (!html.includes(BLEND_RATE)) return null;
@@ -38,10 +40,7 @@ export function withoutStaleBlends(html: string): string {
   return source.text();
 }
 
-/** Copies of a page for one export. They lie beside it, so that their addresses lead to the same files. */
-const copyOf = (mark: string) => (page: string) => page.replace(/(\.html?)?$/i, `${mark}$1`);
-export const hardCutsPath = copyOf('.hard-cuts');
-/** With one video in place of all cameras. */
-export const flatPath = copyOf('.flat');
+/** Beside the page, so that its addresses lead to the same files. */
+export const hardCutsPath = (page: string) => page.replace(/(\.html?)?$/i, `${copyMark}$1`);
 
-export const isExportCopy = (path: string) => /\.(hard-cuts|flat)\.html?$/i.test(path);
+export const isHardCutsPath = (path: string) => /\.hard-cuts\.html?$/i.test(path);

@@ -1,4 +1,4 @@
-import { isExportCopy } from '@vantora/core/facts/blends.ts';
+import { isHardCutsPath } from '@vantora/core/facts/blends.ts';
 import { foreignFolders } from '@vantora/system/files/foreignFolders.ts';
 import { isTemporaryName } from '@vantora/system/files/writeWhole.ts';
 import { heldByAnotherProgram, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
@@ -59,7 +59,7 @@ export function isListed(path: ProjectPath): boolean {
 
 /** Whether a file belongs to what the history keeps and brings back. */
 export function isRecorded(path: ProjectPath): boolean {
-  const isMade = isDerived(path) || isExportCopy(path);
+  const isMade = isDerived(path) || isHardCutsPath(path);
   return isListed(path) && !manifests.has(path) && path.split('/')[0] !== rendersFolder && !isMade;
 }
 

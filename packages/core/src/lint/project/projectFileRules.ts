@@ -3,7 +3,7 @@ import { cssAddresses } from '@vantora/parsers/addresses/cssAddresses.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { decodePath, fileOfAddress, folderOf, isRelativeReference } from '../../references/projectPaths.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../../contract/names.ts';
-import { isExportCopy } from '../../facts/blends.ts';
+import { isHardCutsPath } from '../../facts/blends.ts';
 import { checkSubCompositionUsability } from '../../facts/subCompositionUsability.ts';
 import { readPage } from '../context.ts';
 import { classesOf } from '../elements.ts';
@@ -17,7 +17,7 @@ export const projectFileRules: Rule<ReadProject>[] = [
     code: 'multiple_root_compositions',
     severity: 'error',
     async check({ files, readText }) {
-      const pages = files.filter((path) => /^(?!\._)[^/]+\.html$/.test(path) && !isExportCopy(path));
+      const pages = files.filter((path) => /^(?!\._)[^/]+\.html$/.test(path) && !isHardCutsPath(path));
       const texts = await Promise.all(pages.map(readText));
       const roots = pages.filter((_, at) => texts[at]?.toLowerCase().includes(ATTRIBUTE.compositionId));
       if (roots.length < 2) return [];
