@@ -7,6 +7,9 @@ import { type ClipLook, createClipWork } from '@vantora/podcast/clips/clipWork.t
 import { filmPrint, recordText } from '@vantora/podcast/episode/readEpisode.ts';
 import { createTitleFonts } from '@vantora/podcast/graphics/titleFonts.ts';
 import { clipPagesFolder, records } from '@vantora/podcast/projectPaths.ts';
+import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
+import { sessionLaughs } from '@vantora/podcast/sound/sessionLaughs.ts';
+import { readSessionWords } from '@vantora/podcast/words/sessionWords.ts';
 import { readVersionMark, writeVersionMark } from '@vantora/podcast/versions/versionsFile.ts';
 import { askEngineOnce } from '@vantora/runs/appWork.ts';
 import { askClaude } from '@vantora/runs/requests/fitScript.ts';
@@ -73,7 +76,11 @@ export const clipsOf = oncePerApp((host: Host) => {
       if (!view.clips) throw new Refusal('The versions could not be read, so no clip was made.');
       return Object.values(view.clips);
     },
-    laughs: async () => [],
+    async laughs(project, signal) {
+      const cameras = await readCameraRecord(project);
+      const said = cameras && (await readSessionWords(project, cameras));
+      return said ? sessionLaughs(project, cameras, said, signal) : [];
+    },
   });
 
   /** A version of the project that holds one clip and nothing else. */

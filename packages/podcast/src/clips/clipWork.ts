@@ -36,7 +36,7 @@ export interface ClipWorkParts extends ClipPageMaker {
   versioned: (project: Folder) => Promise<string[]>;
   ask: (project: Folder) => AskModel;
   /** Where people laugh, in the recording. */
-  laughs: (project: Folder) => Promise<readonly RecordingSpan[]>;
+  laughs: (project: Folder, signal: AbortSignal) => Promise<readonly RecordingSpan[]>;
 }
 
 export interface ClipCopy {
@@ -157,7 +157,8 @@ export function createClipWork(parts: ClipWorkParts) {
       const { words } = episode.rows;
       const asked = await askForClips(words, parts.ask(project), signal);
       signal.throwIfAborted();
-      const laughs = asked.length ? [] : await parts.laughs(project).catch(() => []);
+      const laughs = asked.length ? [] : await parts.laughs(project, signal).catch(() => []);
+      signal.throwIfAborted();
       const picks = asked.length ? asked : findClips(words, { laughs: inEpisode(laughs, episode.rows.keep) });
       const merged = (before: ClipsRecord) => {
         const isKept = (clip: KeptClip) =>
