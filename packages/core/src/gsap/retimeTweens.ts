@@ -2,9 +2,10 @@
 import type { DocumentView } from '../contract/elements.ts';
 import { flattenExpandedTweens, flattenTweensOf } from './flattenTweens.ts';
 import { patchScript, setEntries, setPosition } from './scriptPatch.ts';
+import type { GsapWriteParse, LocatedTween } from './types.ts';
 import { targetMatcher, type ElementCache } from './targetMatcher.ts';
 import { withStaggers } from './withStaggers.ts';
-import { hasExactStart, isRelative } from './writeTweens.ts';
+import { hasExactStart, isRelative, standsBesideTimeline } from './writeTweens.ts';
 
 interface ShiftPlan {
   kind: 'shift';
@@ -23,6 +24,10 @@ interface ScalePlan {
 }
 
 export type PositionPlan = ShiftPlan | ScalePlan;
+
+/** In a function of its own a timeline of the same name may begin anew. */
+const isToldByOthers = (parse: GsapWriteParse, tween: LocatedTween) =>
+  hasExactStart(parse, tween) && standsBesideTimeline(parse, tween.call);
 
 const toMilliseconds = (seconds: number) => Math.round(seconds * 1000) / 1000;
 
@@ -47,7 +52,7 @@ export function applyPositionPlans(
       const tween = timed.located[at]!;
       const isPlacedByOthers = isRelative(tween);
       const start = isPlacedByOthers ? tween.animation.resolvedStart : (animation.position as number);
-      const isKnown = start !== undefined && !animation.global && (!isPlacedByOthers || hasExactStart(timed, tween));
+      const isKnown = start !== undefined && !animation.global && (!isPlacedByOthers || isToldByOthers(timed, tween));
       let position = isKnown ? start : null;
       let duration = call.method === 'set' ? null : ownDuration(animation.duration, call.varsArg);
       for (const [index, plan] of plans.entries()) {
@@ -96,7 +101,7 @@ export function withOwnStarts(script: string, page?: DocumentView): string {
   return patchScript(flattenExpandedTweens(script), (patch) => {
     const timed = withStaggers(patch.script, patch.parse, page);
     const relative = timed.located.filter((tween) => isRelative(tween) && !tween.animation.global);
-    const known = relative.filter((tween) => hasExactStart(timed, tween));
+    const known = relative.filter((tween) => isToldByOthers(timed, tween));
     for (const { call, animation } of known) setPosition(patch, call, toMilliseconds(animation.resolvedStart!));
     return known.length > 0;
   });
