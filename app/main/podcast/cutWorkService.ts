@@ -1,3 +1,4 @@
+import { seatCameras } from '@vantora/podcast/framing/madeWide.ts';
 import { type Blended, blendEpisode } from '@vantora/podcast/joins/blendEpisode.ts';
 import { dropBlendResult, keepBlendResult, readBlendResult } from '@vantora/podcast/joins/blendResult.ts';
 import { createBackground } from '@vantora/podcast/background.ts';
@@ -101,6 +102,9 @@ export const cutWorkOf = oncePerApp((host: Host) => {
     const state = running ? (result ?? { state: 'blending', progress, entryId }) : await readBlendResult(project);
     return state && (await readRows(project)) ? { blend: state } : {};
   });
+  podcast.addFields(async (_project, { analysis, labels }) =>
+    seatCameras(labels, analysis.session.clips).length ? { madeWide: true } : {},
+  );
   const works = [blends, cleanUps];
   podcast.onCancel((project) => Promise.all(works.map(({ stop }) => stop(project))));
   quit.step('work', 'blended cuts and clean sounds', async () => {

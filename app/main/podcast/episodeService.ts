@@ -4,6 +4,7 @@ import { captionFilesIn, leftoverCaptions } from '@vantora/podcast/episode/capti
 import { type MadeEpisode, makeEpisode } from '@vantora/podcast/episode/makeEpisode.ts';
 import { filmPrint, readPlan, readRows, recordText } from '@vantora/podcast/episode/readEpisode.ts';
 import { episodeFaces } from '@vantora/podcast/framing/episodeFaces.ts';
+import { seatCameras } from '@vantora/podcast/framing/madeWide.ts';
 import { captionLooks } from '@vantora/podcast/people/captionLooks.ts';
 import { overlapsInWords } from '@vantora/podcast/people/seatsOfTurns.ts';
 import { checkEpisodeSettings } from '@vantora/podcast/plan/checkPlan.ts';
@@ -141,6 +142,7 @@ export const episodesOf = oncePerApp((host: Host) => {
           faces: (order) =>
             episodeFaces({
               ...{ ...order, project, wide, signal, onProgress: report },
+              seats: seatCameras(cameras.labels, order.clips),
               lookAt: footageOf(host).lookAt,
               pathOf: (rel) => `${project}/${srcOf('video', rel)}`,
               sizes: new Map(cameras.analysis.cameras.map(({ name, size }) => [name, size])),

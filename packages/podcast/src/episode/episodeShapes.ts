@@ -65,6 +65,7 @@ export const episodeRows = z.object({
       fadeIn: seconds.optional(),
       fadeOut: seconds.optional(),
       silent: z.literal(true).optional(),
+      split: z.literal(true).optional(),
       portrait: z.literal(true).optional(),
       join: z.string().optional(),
       fps: z.number().optional(),

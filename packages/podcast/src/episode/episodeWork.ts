@@ -14,6 +14,7 @@ import type { CameraLabels, PlacedClip } from '@vantora/studio-contracts/podcast
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { isFiller } from '@vantora/studio-contracts/words/fillers.ts';
 import { SNAP_S } from '@vantora/studio-contracts/words/wordTime.ts';
+import { madeWide, seatCameras } from '../framing/madeWide.ts';
 import { planShots } from '../framing/planShots.ts';
 import type { PlannedShot } from '../framing/shots.ts';
 import { shotsOnCuts } from '../framing/shotsOnCuts.ts';
@@ -95,7 +96,7 @@ export const episodeWork = {
     const { keep } = plan;
     const shots = planShots({
       ...{ turns, keep, laughs, overlaps },
-      cameras: labels ?? { wide: null, labels: [] },
+      cameras: { labels: [], ...labels, wide: seatCameras(labels, clips).length ? madeWide : (labels?.wide ?? null) },
       style: cutStyleOf(settings.style)!,
       pauses: thoughts(words),
     });

@@ -60,9 +60,9 @@ export function rowsOfEpisode(parts: RowParts & { clips: readonly PlacedClip[] }
   const others = analysis.cameras.map(({ name }) => name).filter((name) => name !== wide);
   const trackOf = (camera: string) => (camera === wide ? wideTrack : wideTrack + 1 + others.indexOf(camera));
 
-  const rows = closeups.map(({ camera, crop, rel, seat, style, ...times }): EpisodeRow => ({
+  const rows = closeups.map(({ camera, crop, rel, seat, split, style, ...times }): EpisodeRow => ({
     ...{ kind: 'video', src: srcOf('video', rel), ...rounded(times), track: trackOf(camera) },
-    ...{ camera, seat, style, crop },
+    ...{ camera, seat, style, crop, ...(split && { split }) },
   }));
   // Where nobody is seen from near by, everybody is; and where that camera stood still, whichever ran.
   for (const camera of [...(wide === null ? [] : [wide]), ...others]) {

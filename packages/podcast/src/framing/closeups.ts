@@ -14,6 +14,8 @@ export interface CloseUp extends Omit<ShotPiece, 'zoom'> {
   style: string;
   /** As shares of the camera's picture; null: all that fits the frame. */
   crop: Box | null;
+  /** One of several pictures side by side. */
+  split?: true;
 }
 
 export interface CloseUpOrder {

@@ -6,6 +6,7 @@ import type { PlacedClip } from '@vantora/studio-contracts/podcast/recordingSess
 import type { Folder, Size } from '@vantora/studio-contracts/units.ts';
 import { type CloseUp, type CloseUpOrder, closeups } from './closeups.ts';
 import { withFaces } from './faceCache.ts';
+import { madeWide, type SeatCamera, splitCloseups } from './madeWide.ts';
 import type { LookAtFaces } from './seenFaces.ts';
 import { type Framing, hair, type PlannedShot } from './shots.ts';
 import { shotsToPieces } from './shotsToPieces.ts';
@@ -39,9 +40,15 @@ export const clipFrame: Size = { width: 1080, height: 1920 };
 
 /** Frames an episode's shots on the people whom they show. `words`: as the episode plays them. */
 export async function episodeFaces(
-  order: FaceOrder & { planned: readonly PlannedShot[]; words: readonly EpisodeSpan[]; frame: Size },
+  order: FaceOrder & {
+    planned: readonly PlannedShot[];
+    words: readonly EpisodeSpan[];
+    frame: Size;
+    /** Whose pictures stand in for a camera that shows everybody. */
+    seats?: readonly SeatCamera[];
+  },
 ): Promise<EpisodeFaces> {
-  const { frame, planned, wide, words } = order;
+  const { frame, planned, seats = [], wide, words } = order;
   const boundaries = words.flatMap(({ end, start }) => [start, end]).toSorted((a, b) => a - b);
   return withLook(order, async (look) => {
     const pieces = shotsToPieces({ ...order, shots: planned, includeWide: wide === null });
@@ -51,7 +58,8 @@ export async function episodeFaces(
       ...closeUpOrder(order, look),
       ...{ pieces: upright, frame: clipFrame, boundaries, followNearest: true },
     });
-    return { closeups: near, portrait, shots: shotsWithCauses(planned, near, wide) };
+    const all = seats.length ? await splitCloseups({ ...order, look, boundaries: [] }, planned, seats) : [];
+    return { closeups: [...near, ...all], portrait, shots: shotsWithCauses(planned, near, wide) };
   });
 }
 
@@ -81,7 +89,7 @@ const closeUpOrder = (
 
 /** Upright there is no room for everybody: the person before is shown on, or else the one after. */
 function followNearest(planned: readonly PlannedShot[], wide: string | null): Omit<PlannedShot, 'why'>[] {
-  const isNear = ({ camera }: Framing) => camera !== wide;
+  const isNear = ({ camera }: Framing) => camera !== wide && camera !== madeWide;
   const followed: Omit<PlannedShot, 'why'>[] = [];
   for (const [at, { why: _why, ...shot }] of planned.entries()) {
     const other = isNear(shot) ? undefined : (planned.slice(0, at).findLast(isNear) ?? planned.slice(at).find(isNear));

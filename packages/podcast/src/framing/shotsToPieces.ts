@@ -12,6 +12,14 @@ export interface ShotPiece extends Framing {
   mediaStart: FileSeconds;
 }
 
+export interface ShotOrderOfPieces {
+  shots: readonly Omit<PlannedShot, 'why'>[];
+  wide: string | null;
+  clips: readonly PlacedClip[];
+  keep: readonly RecordingSpan[];
+  includeWide?: boolean;
+}
+
 /** Less than a frame is not worth a clip. */
 const shortest: Seconds = 0.02;
 
@@ -19,19 +27,7 @@ const shortest: Seconds = 0.02;
  * The clips that show the shots. The camera of everybody plays below all of them anyway: its shots get none unless asked
  * for. Where a camera has stood still, there is a gap.
  */
-export function shotsToPieces({
-  clips,
-  includeWide = false,
-  keep,
-  shots,
-  wide,
-}: {
-  shots: readonly Omit<PlannedShot, 'why'>[];
-  wide: string | null;
-  clips: readonly PlacedClip[];
-  keep: readonly RecordingSpan[];
-  includeWide?: boolean;
-}): ShotPiece[] {
+export function shotsToPieces({ clips, includeWide = false, keep, shots, wide }: ShotOrderOfPieces): ShotPiece[] {
   const played = clipsOverKeep(clips, keep);
   return shots
     .filter(({ camera }) => includeWide || camera !== wide)

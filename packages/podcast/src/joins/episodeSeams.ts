@@ -40,7 +40,7 @@ export function episodeSeams({ episode, files, fps, frame, hand, model, span }: 
   const onCut = (time: Seconds) => cuts.find((cut) => Math.abs(cut - time) < slip) ?? time;
   const clips = episode.rows.flatMap((row): TimelineClip[] => {
     const file = files.get(row.src);
-    if (row.kind !== 'video' || row.portrait || row.join !== undefined || !file) return [];
+    if (row.kind !== 'video' || row.portrait || row.split || row.join !== undefined || !file) return [];
     const crop = row.crop ?? cover(file, frame);
     return [
       {

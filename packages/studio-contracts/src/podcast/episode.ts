@@ -17,6 +17,8 @@ export interface EpisodeRow {
   style?: string;
   /** What shows of the camera's picture, as shares of it; null: all that fits the frame. */
   crop?: Box | null;
+  /** One of several pictures that show everybody side by side. */
+  split?: true;
   fadeIn?: EpisodeSeconds;
   fadeOut?: EpisodeSeconds;
   /** Its sound is off: an um that stays in the picture. */
