@@ -1,14 +1,16 @@
-import type { PodcastStatus } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
+import type { PodcastRunKind, PodcastStatus } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
 import type { ColumnStep } from './lines/columnLine.ts';
 import type { podcastOf } from './podcastStore.ts';
 
 type Page = ReturnType<typeof podcastOf>;
 
+/** While words are written out or colours matched, the person goes on with what they see. */
+const besides: ReadonlySet<PodcastRunKind> = new Set(['transcribe', 'podcast-grade']);
+
 /** An episode that was just asked for runs already, whatever was told last. */
 export function shownStatus({ lined, making, status }: Pick<Page, 'lined' | 'making' | 'status'>): PodcastStatus {
   if (!status) return { state: 'none' };
-  // Whoever is answering a question goes on while the words are written out.
-  if (!making && lined && status.state === 'running' && status.run === 'transcribe') return lined;
+  if (!making && lined && status.state === 'running' && besides.has(status.run)) return lined;
   const { workflow } = status;
   return making && status.state === 'done'
     ? { ...(workflow && { workflow }), state: 'running', run: 'episode', progress: null }
