@@ -3,6 +3,8 @@ import type { podcastSessionBridge } from '@vantora/studio-contracts/bridge/area
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { isWithin } from '@vantora/system/files/unreadable.ts';
+import { resolve } from 'node:path';
 import type { Host } from '../host.ts';
 import { checkHandedPaths } from '../media/checkHandedPaths.ts';
 import { projectsOf } from '../projects/projectService.ts';
@@ -36,8 +38,9 @@ export function buildSessionHandlers(host: Host): Session {
   const projects = projectsOf(host);
   const { check } = projects.open;
 
-  /** The person has handed it over, now or when they first chose it for this project. */
+  /** The person has handed it over, now or when they first chose it for this project; or it is the project's own. */
   async function checkFolder(project: Folder, folder: unknown, event: CallEvent): Promise<Folder> {
+    if (typeof folder === 'string' && isWithin(project, resolve(folder))) return folder;
     if (typeof folder === 'string' && (await sessions.ledger.find(project, folder))) return folder;
     const [handed] = await checkHandedPaths(projects, [folder], event, 'project');
     return handed!;

@@ -31,6 +31,6 @@ export function columnStep(page: Page): ColumnStep {
   const hasWho = !isFootage && (rows.length > 1 || mics > 1);
   const isNamed = rows.every(({ confirmed }) => confirmed);
   if (hasWho && !isNamed && answered.who !== folder) return 'who';
-  if (voices && voices.count > 1 && !voices.seats && answered.voices !== folder) return 'voices';
+  if (!isFootage && voices && voices.count > 1 && !voices.seats && answered.voices !== folder) return 'voices';
   return 'cut';
 }

@@ -23,9 +23,11 @@ export function madeSummary(status: DoneStatus, result: CutResult | null): strin
   const recordings = isFootage
     ? '1 recording.'
     : `${countOf(rows.length, 'recording')}, synced by sound to ${clockOf(reference, rows)}.`;
-  const seatingNote = voicesChanged(status)
-    ? 'Whose voice is whose changed since this episode was cut. Remake it to use it.'
-    : oneMixNote(episode?.seating);
+  const seatingNote = isFootage
+    ? ''
+    : voicesChanged(status)
+      ? 'Whose voice is whose changed since this episode was cut. Remake it to use it.'
+      : oneMixNote(episode?.seating);
   return [
     recordings,
     out && `${out} out.`,

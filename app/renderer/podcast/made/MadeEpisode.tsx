@@ -19,6 +19,8 @@ import { CameraTiles } from './CameraTiles.tsx';
 import { Chapters } from './Chapters.tsx';
 import { Colour } from './Colour.tsx';
 import { JoinHere } from './JoinHere.tsx';
+import { NameLabelsButton } from './NameLabelsButton.tsx';
+import { Finishing } from './Finishing.tsx';
 import { Fold } from './Fold.tsx';
 
 /** The finished episode; every line opens where it stands. */
@@ -33,10 +35,9 @@ export function MadeEpisode({ project, status }: { project: Folder; status: Done
   const hasPodcasts = useFlag('desktop-podcast');
   // Shut by its own buttons, too.
   const [restyles, setRestyles] = useState(0);
-  const cut = [
-    !isFootage && cutStyleOf(episode?.style ?? '')?.label,
-    `${(silenceSettingOf(episode?.silence ?? '')?.label ?? '').toLowerCase()} pauses`,
-  ];
+  const pauses = `${(silenceSettingOf(episode?.silence ?? '')?.label ?? '').toLowerCase()} pauses`;
+  const style = cutStyleOf(episode?.style ?? '')?.label;
+  const cut = isFootage ? pauses[0]!.toUpperCase() + pauses.slice(1) : `${style}, ${pauses}`;
   return (
     <div data-podcast-made>
       {!isFootage && <CameraTiles project={project} status={status} />}
@@ -57,9 +58,11 @@ export function MadeEpisode({ project, status }: { project: Folder; status: Done
         <JoinHere project={project} revision={`${blend.entryId} ${blend.blended}`} />
       )}
       <Problem>{problem}</Problem>
+      <Finishing project={project} status={status} />
+      <NameLabelsButton project={project} episode={episode} />
       <SavedNote project={project} hasEpisode />
       {restyles >= 0 && <CutFailure project={project} />}
-      <Fold key={`cut ${restyles}`} title="How it cuts" summary={cut.filter(Boolean).join(', ')}>
+      <Fold key={`cut ${restyles}`} title="How it cuts" summary={cut}>
         <RestylePanel project={project} status={status} onClose={() => setRestyles(restyles + 1)} />
       </Fold>
       {!isFootage && (
