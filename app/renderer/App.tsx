@@ -45,7 +45,7 @@ export function App({ parts }: { parts: AppParts }) {
   return (
     <AppPartsContext value={parts}>
       {/* What settings lie over keeps its state, and takes no key and no press. */}
-      <div className="contents" inert={settings !== null}>
+      <div data-screens className="contents" inert={settings !== null}>
         <ScreenSwitch parts={parts} />
       </div>
       {settings && parts.settings && (

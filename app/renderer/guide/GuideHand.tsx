@@ -14,7 +14,7 @@ export function GuideHand() {
     <div
       aria-hidden
       data-guide
-      className="pointer-events-none fixed top-0 left-0 z-(--layer-guide-cursor) opacity-0 transition-opacity duration-(--time-leave) data-out:opacity-100"
+      className="pointer-events-none fixed top-0 left-0 z-(--layer-guide-cursor) opacity-0 transition-opacity duration-(--time-leave) data-out:opacity-100 [:root:has([data-screens][inert])_&]:invisible"
     >
       <div ref={body} className="absolute origin-top-left drop-shadow-[0_2px_5px_rgb(0_0_0/0.35)]">
         <GuideFigure />

@@ -1,15 +1,25 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { DisplayServer } from '../desktop/displayServer.ts';
 
-/**
- * A window that opens takes the focus from where the person works. Answers what gives it back; with `holder`, only as long
- * as that window has it.
- */
-export async function keepFocus(display: DisplayServer | undefined): Promise<(holder?: number) => Promise<void>> {
-  const active = async () => (display ? display.numbers(display.root, '_NET_ACTIVE_WINDOW').catch(() => []) : []);
-  const [before] = await active();
-  return async (holder) => {
-    if (!before || (holder !== undefined && (await active())[0] !== holder)) return;
-    // As from a taskbar: the person's own wish, which no window manager puts off.
-    await display!.askManager(before, '_NET_ACTIVE_WINDOW', 2);
+const opensWithinMs = 5000;
+
+/** Gives the focus back to where the person works now. With `holder`, only while that window has it. */
+export async function keepFocus(display: DisplayServer) {
+  const tell = (name: string) => display.numbers(display.root, name).catch((): number[] => []);
+  const active = async () => (await tell('_NET_ACTIVE_WINDOW'))[0];
+  const [before, others] = await Promise.all([active(), tell('_NET_CLIENT_LIST')]);
+  // As from a taskbar: the person's own wish, which no window manager puts off.
+  const giveBack = async () => before && display.askManager(before, '_NET_ACTIVE_WINDOW', 2);
+  return {
+    /** From the window that is opening, as soon as it takes it: the person may be typing. */
+    async fromNext() {
+      for (const end = Date.now() + opensWithinMs; Date.now() < end; await wait(10)) {
+        const now = await active();
+        if (now && now !== before && !others.includes(now)) return void (await giveBack());
+      }
+    },
+    async from(holder: number) {
+      if ((await active()) === holder) await giveBack();
+    },
   };
 }

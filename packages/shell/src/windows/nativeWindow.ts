@@ -64,15 +64,15 @@ function describe(display: DisplayServer, window: number): NativeWindow {
   }
   let frameless: Promise<void> | undefined;
   /** To where the person worked before they turned to this window. */
-  let giveBack: ((holder: number) => Promise<void>) | undefined;
+  let focus: Awaited<ReturnType<typeof keepFocus>> | undefined;
 
   return {
     async setOverlay({ clickThrough, focusable = true, opacity, outline }) {
       await (frameless ??= loseFrame());
-      if (focusable) giveBack ??= await keepFocus(display);
+      if (focusable) focus ??= await keepFocus(display);
       else {
-        await giveBack?.(window);
-        giveBack = undefined;
+        await focus?.from(window);
+        focus = undefined;
       }
       // Input hint off: a click does not take the focus away from where the person works.
       await setNumbers('WM_HINTS', 'WM_HINTS', [1, focusable ? 1 : 0, 0, 0, 0, 0, 0, 0, 0]);

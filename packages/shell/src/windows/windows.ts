@@ -157,8 +157,10 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
     if (address.origin !== origin) throw new Error(`${options.path} is no page of the app.`);
     const id = first?.id ?? randomUUID();
     const attached = first?.attached ?? expect(id);
-    const giveBack = options.overlay?.focusable === false ? await keepFocus(await display()) : undefined;
+    const screen = options.overlay?.focusable === false ? await display() : undefined;
+    const focus = screen && (await keepFocus(screen));
     try {
+      void focus?.fromNext().catch(() => {}); // the display is gone
       if (!first) await openWindow(browser, `${firstAddress}${id}`);
       const lost = browser.ended.then((): never => {
         throw new Error('The browser has ended.');
@@ -194,7 +196,6 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
       if (options.overlay) {
         await opened.window.loaded();
         await opened.window.setOverlay(options.overlay);
-        await giveBack?.();
       }
       return opened.window;
     } catch (failure) {
