@@ -31,12 +31,12 @@ export function CoverRow({ onChange, project, seconds, value }: CoverProps) {
       )}
       <span className="min-w-0 flex-1">
         <span className="block">Cover</span>
-        <span className="block truncate text-ink-2">
+        <span className="block text-ink-2">
           {value === undefined ? 'The platform picks the cover' : `Frame at ${filmTime(value, 0)}`}
         </span>
       </span>
       {value !== undefined && <Button onClick={() => onChange(undefined)}>Clear</Button>}
-      <Button disabled={!seconds} onClick={() => setChoosing(value ?? 0)}>
+      <Button blocked={seconds ? null : 'Export the film first.'} onClick={() => setChoosing(value ?? 0)}>
         {value === undefined ? 'Choose a frame' : 'Change'}
       </Button>
       <Dialog
