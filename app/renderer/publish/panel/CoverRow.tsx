@@ -32,7 +32,7 @@ export function CoverRow({ onChange, project, seconds, value }: CoverProps) {
       <span className="min-w-0 flex-1">
         <span className="block">Cover</span>
         <span className="block text-ink-2">
-          {value === undefined ? 'The platform picks the cover' : `Frame at ${filmTime(value, 0)}`}
+          {value === undefined ? 'The platform picks the cover' : `Frame at ${filmTime(value)}`}
         </span>
       </span>
       {value !== undefined && <Button onClick={() => onChange(undefined)}>Clear</Button>}
