@@ -55,6 +55,8 @@ export async function openObs({
   await new Promise((listening) => server.once('listening', listening));
   await mkdir(folder, { recursive: true });
   const width = Math.round((height * 16) / 9);
+  // Small ones are for tests, which wait for them.
+  const [rate, hertz] = height > 360 ? [15, 48_000] : [5, 8000];
   const known = new Set<WebSocket>();
   const asked: string[] = [];
   const shouts: number[] = [];
@@ -88,10 +90,10 @@ export async function openObs({
       at += (to - from) / 1000;
     }
     const seconds = at.toFixed(3);
-    const sound = `aevalsrc=0.03*sin(220*2*PI*t)${loud.length ? `+0.6*sin(660*2*PI*t)*(${loud.join('+')})` : ''}:s=48000:d=${seconds}`;
-    const camera = `testsrc=s=${width / 4}x${height / 4}:r=15:d=${seconds}`;
+    const sound = `aevalsrc=0.03*sin(220*2*PI*t)${loud.length ? `+0.6*sin(660*2*PI*t)*(${loud.join('+')})` : ''}:s=${hertz}:d=${seconds}`;
+    const camera = `testsrc=s=${width / 4}x${height / 4}:r=${rate}:d=${seconds}`;
     await runFfmpeg([
-      ...['-f', 'lavfi', '-i', `testsrc2=s=${width}x${height}:r=15:d=${seconds}`, '-f', 'lavfi', '-i', camera],
+      ...['-f', 'lavfi', '-i', `testsrc2=s=${width}x${height}:r=${rate}:d=${seconds}`, '-f', 'lavfi', '-i', camera],
       ...['-f', 'lavfi', '-i', sound, '-filter_complex', '[0][1]overlay=W-w:H-h', '-t', seconds],
       ...['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-c:a', 'aac', file],
     ]);

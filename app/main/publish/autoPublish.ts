@@ -70,6 +70,7 @@ export function createAutoPublish(host: Host, { ask, refusal }: AutoPublishParts
       const fields = checkFields('youtube', form);
       if (isPublishFailure(fields)) return fields;
       const title = await nameOf(project);
+      const { covers } = await service.features();
       const taken = await grants.take(grant, project);
       if ('refusal' in taken) return refused(taken.refusal);
       const stop = service.onProgress((progress) => {
@@ -81,7 +82,7 @@ export function createAutoPublish(host: Host, { ask, refusal }: AutoPublishParts
       });
       const checked = {
         ...fields,
-        ...(form.thumbnail_at_seconds && { thumbnail_at_seconds: form.thumbnail_at_seconds }),
+        ...(covers && form.thumbnail_at_seconds !== undefined && { thumbnail_at_seconds: form.thumbnail_at_seconds }),
       };
       service.start({
         project,

@@ -84,6 +84,13 @@ export function installStreams(host: Host): void {
     question: 'Your stream is being watched for clips. Quit and stop that?',
     keep: 'Keep watching',
   });
+  quit.hold({
+    name: 'stream posts',
+    holds: clips.isPosting,
+    question: 'Clips of your stream are about to be posted. Quit and keep them back?',
+    keep: 'Keep posting',
+  });
+  joints.hear('projectMove', async (from) => (at) => clips.moved(from, at));
   cleanup.add(() => {
     clips.disconnect();
     twitch.stop();

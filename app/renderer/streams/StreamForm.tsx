@@ -94,11 +94,9 @@ function AutoPostTick() {
       <Checkbox checked={isWanted && hasChannel} disabled={!hasChannel} onChange={(on) => editDraft('autoPost', on)}>
         Auto-post my best clips to YouTube (up to 5 per stream)
       </Checkbox>
-      {!hasChannel && (
-        <p className="ml-6 text-ink-3">
-          <YoutubeLine />
-        </p>
-      )}
+      <p className="ml-6 text-ink-3">
+        {hasChannel ? 'As public videos that are not made for kids. You approve the first three.' : <YoutubeLine />}
+      </p>
     </div>
   );
 }

@@ -1,6 +1,7 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { StreamClipsStatus, StreamConnect, StreamState } from '@vantora/studio-contracts/streams/streamStatus.ts';
 import { overlayChoiceOf } from '@vantora/studio-contracts/streams/overlays.data.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { channelName } from './chat/channelName.ts';
@@ -45,11 +46,23 @@ export function createStreamClips({ connectObs, flagOn, onStatus, posting, setti
     return { ...status, ...(posts?.told() ?? { autoPost: posting() ? 'off' : 'unavailable' }) };
   };
 
+  /** A post that is on its way, or held back for a while, would not go out while the computer sleeps. */
+  const isPosting = () => posts?.told().posts.some(({ state }) => state === 'pending' || state === 'posting') ?? false;
+  let awake: (() => void) | undefined;
+  function tellPosts() {
+    if (isPosting()) awake ??= parts.keepAwake();
+    else {
+      awake?.();
+      awake = undefined;
+    }
+    onStatus(told());
+  }
+
   /** Posts of the stream before are over then; those that were ordered go on. */
   function startPosting(channel: string | null) {
     posts?.close();
     const front = wantsPosts ? posting() : undefined;
-    posts = front && createPosting(front, { channel }, () => onStatus(told()));
+    posts = front && createPosting(front, { channel }, tellPosts);
   }
 
   function show(next: StreamState): StreamClipsStatus {
@@ -133,6 +146,14 @@ export function createStreamClips({ connectObs, flagOn, onStatus, posting, setti
 
     posts: () => posts,
 
+    /** A clip's project lies elsewhere now, or is gone. */
+    moved(from: Folder, at: Folder | undefined): void {
+      if (status.state !== 'ready' || !status.clips.some(({ path }) => path === from)) return;
+      for (const clip of status.clips) if (clip.path === from && at !== undefined) clip.path = at;
+      show({ ...status, clips: status.clips.filter(({ path }) => path !== from) });
+    },
+
+    isPosting,
     /** Stopping now would lose something. */
     isBusy: () => status.state === 'live' || status.state === 'building',
   };

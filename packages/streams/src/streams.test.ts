@@ -126,12 +126,16 @@ test('while the person is live, a moment is cut from the replay buffer, and not 
   await clips.connect(form);
   obs.record.start();
   await expect.poll(() => clips.status()).toMatchObject({ state: 'live', replay: true, chat: 'there' });
+  const { since } = (await until('live')) as { since: number };
   await seconds(16);
+  const paused = now();
   obs.record.pause(); // and with it the replay buffer
   await seconds(20);
   obs.record.resume();
+  const pause = now() - paused;
   await seconds(9);
   obs.shout();
+  const shouted = (now() - since - pause) / 1000;
   await seconds(2);
   await twitch({ say: { text: 'no way', times: 20 } });
   await seconds(12);
@@ -140,7 +144,7 @@ test('while the person is live, a moment is cut from the replay buffer, and not 
   await obs.record.stop();
   const { clips: made } = await until('ready');
   expect(made).toHaveLength(1);
-  expect(Math.abs(made[0]!.peak! - 25)).toBeLessThan(3);
+  expect(Math.abs(made[0]!.peak! - shouted)).toBeLessThan(2);
 });
 
 test.each([

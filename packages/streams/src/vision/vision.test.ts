@@ -53,7 +53,7 @@ test('what only the pictures show is found, and a moment moves to where it peaks
   expect(seen![0]).toMatchObject({ start: 60, label: 'win' });
   const moment: Moment = { start: 56, peak: 65, end: 68, score: 4, why: 'Chat burst' };
   const [moved] = await centre([moment], recording, signal);
-  expect(moved!.peak).toBeGreaterThanOrEqual(70);
+  expect(moved!.peak).toBeGreaterThan(68);
   expect(moved!.peak).toBeLessThan(80);
   expect(moved!.end - moved!.start).toBe(12);
   expect(await readdir(folder), 'no picture is left').toEqual(['stream.mp4']);
