@@ -42,7 +42,7 @@ test.each([
 });
 
 test('a clip that comes from another row lies on none there', () => {
-  const [moved, ...standing] = clips(['a', 0, 2, 5], ['b', 0, 1, 4]);
+  const [[moved], standing] = [clips(['a', 0, 2, 5]), clips(['b', 0, 1, 4])];
   expect(nearestFreeDelta([moved!], standing, 0)).toBe(0);
   expect(nearestFreeDelta([moved!], standing, 0, { entersRow: 0 })).toBe(2);
 });

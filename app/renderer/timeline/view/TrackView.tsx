@@ -163,7 +163,7 @@ export function TrackView() {
                 const head = groups.find((group) => group.rows[0] === row.index);
                 const height = geometry.getRowHeight(row.index);
                 return (
-                  <Fragment key={`${row.sound} ${row.authored}`}>
+                  <Fragment key={`${row.sound} ${row.authored} ${row.floor}`}>
                     {head && <GroupHead group={head} folded={folded.has(head.id)} />}
                     {height > 0 && (
                       <div style={{ marginBottom: ROW_GAP }}>
