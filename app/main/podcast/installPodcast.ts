@@ -1,4 +1,6 @@
 import { readWorkflow } from '@vantora/podcast/session/projectWorkflow.ts';
+import { adoptRender } from '@vantora/podcast/preview/adoptRender.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { Host } from '../host.ts';
 import { buildGraphicsHandlers } from './graphicsHandlers.ts';
 import { buildJoinHandlers } from './joinHandlers.ts';
@@ -6,6 +8,7 @@ import { buildClipHandlers } from './clipHandlers.ts';
 import { buildColourHandlers } from './colourHandlers.ts';
 import { buildEpisodeHandlers } from './episodeHandlers.ts';
 import { buildPeopleHandlers } from './peopleHandlers.ts';
+import { podcastOf } from './podcastService.ts';
 import { createPodcastUsage } from './podcastUsage.ts';
 import { buildSessionHandlers } from './sessionHandlers.ts';
 import { sessionsOf } from './sessionService.ts';
@@ -23,6 +26,15 @@ export function installPodcast(host: Host): void {
   host.handlers.add(buildVersionHandlers(host));
   host.handlers.add(buildGraphicsHandlers(host));
   followVersions(host);
+
+  // An agent may have rendered what this version of the project was made for.
+  const podcast = podcastOf(host);
+  host.joints.hear('idle', (project) => {
+    adoptRender(project)
+      .then((files) => files && podcast.writeStep(project, { label: 'Film taken over' }, files))
+      .then((step) => step && podcast.tell(project))
+      .catch((failure: unknown) => noteError(failure, 'adoptRender'));
+  });
 
   const { ledger } = sessionsOf(host);
   host.joints.provide('workflowOf', async (project) => (await readWorkflow(project)).workflow);

@@ -1,16 +1,22 @@
+import type { SubjectOf } from '@vantora/footage/takes/personMatte.ts';
 import { joinsOf, makeJoinHard } from '@vantora/podcast/joins/makeJoinHard.ts';
+import { cutPreview } from '@vantora/podcast/preview/cutPreview.ts';
 import type { podcastCutBridge } from '@vantora/studio-contracts/bridge/areas/podcast/cut.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
 import type { Host } from '../host.ts';
+import { picturesOf } from '../pictures/pictureService.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { answered } from './answered.ts';
 import { cutWorkOf } from './cutWorkService.ts';
 import { podcastOf } from './podcastService.ts';
 
-type Joins = Pick<Handlers<typeof podcastCutBridge>, 'podcast:blendAgain' | 'podcast:joins' | 'podcast:unjoin'>;
+type Joins = Pick<
+  Handlers<typeof podcastCutBridge>,
+  'podcast:blendAgain' | 'podcast:joins' | 'podcast:reelPreview' | 'podcast:unjoin'
+>;
 
 export function buildJoinHandlers(host: Host): Joins {
   const podcast = podcastOf(host);
@@ -28,6 +34,15 @@ export function buildJoinHandlers(host: Host): Joins {
       const project = await check(path).catch(() => undefined);
       return project === undefined ? null : joinsOf(project);
     },
+
+    'podcast:reelPreview': (_event, path, withPerson) =>
+      answered('reelPreview', async () => {
+        const { engine, models } = picturesOf(host);
+        // Nobody waits for a download that they have not asked for.
+        const cuts = withPerson && (await models.isHere());
+        const subjectOf: SubjectOf = (frame, signal) => engine.request('followThing', { frame }, signal);
+        return cutPreview(await check(path), cuts ? subjectOf : undefined);
+      }),
 
     'podcast:unjoin': (_event, path, key) =>
       answered('unjoin', async () => {

@@ -22,7 +22,7 @@ export const motionEngine: JoinEngine = {
     const follow = `minterpolate=fps=${count + 1}:mi_mode=mci:mc_mode=aobmc:me_mode=bidir:vsbmc=1:scd=none`;
     const picture = ['-vf', `format=yuv444p,${follow},format=rgb24`, '-frames:v', String(count + 1)];
     const { output } = await runFfmpeg([...input, ...picture, '-f', 'rawvideo', 'pipe:1'], {
-      signal,
+      ...{ signal, background: true },
       input: Buffer.concat([a, b, b, b]),
     });
     // The first one is the frame before them.

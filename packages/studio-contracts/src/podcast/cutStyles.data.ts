@@ -15,9 +15,9 @@ export interface CutStyle {
   awayShot: Seconds;
   /** Nothing is shown for less: a short answer is heard, not seen. */
   minShot: Seconds;
-  /** How far on either side of a cut its blend may reach. */
+  /** How long the blend over a cut lasts at most. */
   joinSpan: Seconds;
-  /** How far a head may have moved from one side of a cut to the other, in heights of the picture, for a blend. */
+  /** How far a face may have moved from one side of a cut to the other, in widths of it: further, and the cut stays hard. */
   joinGate: number;
 }
 
@@ -31,7 +31,7 @@ export const cutStyles = {
     awayShot: 6,
     minShot: 4.5,
     joinSpan: 0.4,
-    joinGate: 0.06,
+    joinGate: 0.35,
   },
   'speaker-cuts': {
     label: 'Even',
@@ -41,7 +41,7 @@ export const cutStyles = {
     awayShot: 4,
     minShot: 2.4,
     joinSpan: 0.32,
-    joinGate: 0.08,
+    joinGate: 0.42,
   },
   quick: {
     label: 'Quick',
@@ -51,7 +51,7 @@ export const cutStyles = {
     awayShot: 2.4,
     minShot: 1.3,
     joinSpan: 0.24,
-    joinGate: 0.1,
+    joinGate: 0.48,
   },
   guest: {
     label: 'Guest',
@@ -62,7 +62,7 @@ export const cutStyles = {
     awayShot: 4,
     minShot: 3,
     joinSpan: 0.32,
-    joinGate: 0.08,
+    joinGate: 0.42,
   },
   'one-shot': {
     label: 'Wide',
@@ -72,7 +72,7 @@ export const cutStyles = {
     awayShot: 0,
     minShot: 0,
     joinSpan: 0.4,
-    joinGate: 0.06,
+    joinGate: 0.35,
   },
 } satisfies Record<string, CutStyle>;
 
