@@ -13,19 +13,20 @@ import {
   unfilePiece,
   versionPath,
   versionsThrough,
-  withoutVersion,
 } from '@vantora/studio-contracts/podcast/versionTree.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import { answerWithin } from '@vantora/system/lifecycle/answerWithin.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { basename, join } from 'node:path';
 import { joinsFolder, records, sharedFolders } from '../projectPaths.ts';
 import { createVersionFinder, type FoundVersions } from './findVersions.ts';
+import { followVersion, forgetVersion } from './versionMoves.ts';
 import { fillVersion } from './fillVersion.ts';
 import { rebuildSeconds } from './rebuildTimes.ts';
 import { addPieces, asNode, checkPiece, piecesInEffect, readPieces } from './recordedPieces.ts';
-import { readVersionMark, readVersions, writeVersionMark, writeVersions } from './versionsFile.ts';
+import { readVersionMark, writeVersionMark, writeVersions } from './versionsFile.ts';
 
 export interface VersionsParts {
   /** Folders that hold projects of the person's. */
@@ -51,13 +52,20 @@ export interface VersionsParts {
 
 const none = () => new Refusal('This project has no versions.');
 const gone = () => new Refusal('That version is gone.');
+/** A move to another drive takes longer, and its project is held meanwhile. */
+const moveMs = 5000;
 const notNow = 'Something is being made in this version. Wait for it, or stop it, then make a new version.';
 
 /** Several edits of one recording. Each is a project of its own; Main's folder has the list of them. */
 export function createProjectVersions(parts: VersionsParts) {
   const { folderOf, find } = createVersionFinder(parts.places);
 
+  /** Folders that move just now: their versions know the new names a moment after. */
+  const moving = new Set<Promise<void>>();
+  const settled = () => answerWithin(Promise.all(moving), moveMs);
+
   async function findOr(project: Folder): Promise<FoundVersions> {
+    await settled();
     const found = await find(project);
     if (!found) throw none();
     return found;
@@ -185,12 +193,13 @@ export function createProjectVersions(parts: VersionsParts) {
       const found = await findOr(project);
       const folder = await folderOf(found, versionId);
       if (folder) await parts.discard(folder);
-      await forget(found.root, versionId);
+      await forgetVersion(found.root, versionId);
       await tell(project);
     },
 
     /** Nothing for a project with no versions and no pieces of which some could be made. */
     async view(project: Folder): Promise<PodcastVersions | null> {
+      await settled();
       const found = await find(project);
       if (found) return viewOf(found);
       const tree = await seedTree(project, []);
@@ -248,7 +257,7 @@ export function createProjectVersions(parts: VersionsParts) {
           throw new Refusal(`That version's folder couldn't be moved to ${parts.trashName}.`, { cause });
         });
       }
-      await forget(found.root, versionId);
+      await forgetVersion(found.root, versionId);
       await tell(project);
     },
 
@@ -334,17 +343,26 @@ export function createProjectVersions(parts: VersionsParts) {
     /** For the moves of project folders: versions go on knowing each other, and one that is thrown away is gone. */
     async leave(from: Folder) {
       const found = await find(from);
+      if (!found) return () => undefined;
+      let done = () => {};
+      const move = new Promise<void>((settle) => (done = settle));
+      moving.add(move);
       return async (at: Folder | undefined) => {
-        if (!found || at === from) return;
-        if (at !== undefined) await follow(from, at, found);
-        else if (found.root !== from) await forget(found.root, found.versionId);
+        try {
+          if (at !== undefined && at !== from) await followVersion(from, at, found, folderOf);
+          else if (at === undefined && found.root !== from) await forgetVersion(found.root, found.versionId);
+        } finally {
+          moving.delete(move);
+          done();
+        }
+        await tell(found.root === from ? (at ?? from) : found.root);
       };
     },
 
     /** A folder has arrived of which nobody was told when it moved. */
     async arrived(from: Folder, at: Folder): Promise<void> {
       const found = await find(at, basename(from));
-      if (found) await follow(from, at, { ...found, root: found.root === at ? from : found.root });
+      if (found) await followVersion(from, at, { ...found, root: found.root === at ? from : found.root }, folderOf);
     },
   };
 
@@ -357,32 +375,5 @@ export function createProjectVersions(parts: VersionsParts) {
     const main = await parts.nameOf(found.root);
     // A name that the person has given the project stays.
     if ((await parts.nameOf(folder)) === `${main} (${old})`) await parts.rename(folder, `${main} (${name})`);
-  }
-
-  /** The person has thrown a version away, here or on Home. */
-  async function forget(root: Folder, versionId: string): Promise<void> {
-    await withFileLock(join(root, records.versions), async () => {
-      const file = await readVersions(root);
-      if (!file) throw none();
-      const { [versionId]: _folder, ...folders } = file.folders;
-      const { [versionId]: _owed, ...pending } = file.pending;
-      await writeVersions(root, { tree: withoutVersion(file.tree, versionId), folders, pending });
-    });
-  }
-
-  async function renameIn(root: Folder, versionId: string, name: string): Promise<void> {
-    await withFileLock(join(root, records.versions), async () => {
-      const file = await readVersions(root);
-      if (file) await writeVersions(root, { ...file, folders: { ...file.folders, [versionId]: name } });
-    });
-  }
-
-  async function follow(from: Folder, at: Folder, { root, file, versionId }: FoundVersions): Promise<void> {
-    await renameIn(root === from ? at : root, versionId, basename(at));
-    for (const { id } of root === from ? file.tree.versions.slice(1) : []) {
-      const folder = await folderOf({ root, file }, id);
-      const mark = folder && (await readVersionMark(folder));
-      if (mark) await writeVersionMark(folder, { ...mark, root: basename(at) });
-    }
   }
 }
