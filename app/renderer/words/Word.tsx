@@ -31,6 +31,7 @@ export const Word = memo(function Word({ word, at, next, cut, silenced, chosen, 
         data-w={at}
         data-cut={cut ? '' : undefined}
         data-silenced={silenced ? '' : undefined}
+        data-removed={word.removedBy}
         data-filler={isFiller(word.text) ? '' : undefined}
         data-suggested={suggested ? '' : undefined}
         data-sel={chosen ? '' : undefined}

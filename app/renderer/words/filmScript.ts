@@ -12,6 +12,7 @@ import { pathOfFile } from '../studio/frameToken.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { createFilmMarks } from '../studio/words/filmMarks.ts';
 import { createProjectWords } from './projectWords.ts';
+import { createRemovedWords, withRemoved } from './removedWords.ts';
 
 export interface Script {
   /** Undefined until the first answer. */
@@ -38,6 +39,7 @@ const speaking = (): SpeakingClip[] =>
 /** The film's words as it plays them, for as long as somebody looks. */
 function createFilmScript({ path, picture }: Film) {
   const words = createProjectWords(path);
+  const removed = createRemovedWords(path);
   const marks = createFilmMarks({
     clips: speaking,
     read: picture.read,
@@ -58,7 +60,10 @@ function createFilmScript({ path, picture }: Film) {
     const read = marks.get();
     const used = new Set([...(read?.clips ?? []), ...(read?.marks.gone ?? [])].map(({ src }) => src));
     script = {
-      ...(transcripts && read && { blocks: wordsPerClip(transcripts, read.clips, read.marks) }),
+      ...(transcripts &&
+        read && {
+          blocks: withRemoved(wordsPerClip(transcripts, read.clips, read.marks), removed.get()),
+        }),
       cutSeconds: read?.marks.seconds ?? 0,
       rows: rows.filter(({ src }) => used.has(src)),
       speakers: read?.marks.speakers ?? NOTHING.speakers,
@@ -69,7 +74,7 @@ function createFilmScript({ path, picture }: Film) {
 
   function subscribe(listener: () => void): () => void {
     listeners.add(listener);
-    if (listeners.size === 1) stops = [words.subscribe(renew), marks.subscribe(renew)];
+    if (listeners.size === 1) stops = [words, marks, removed].map((source) => source.subscribe(renew));
     return () => {
       if (!listeners.delete(listener) || listeners.size > 0) return;
       for (const stop of stops) stop();
