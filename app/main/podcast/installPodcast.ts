@@ -10,6 +10,7 @@ import { buildEpisodeHandlers } from './episodeHandlers.ts';
 import { buildPeopleHandlers } from './peopleHandlers.ts';
 import { podcastOf } from './podcastService.ts';
 import { createPodcastUsage } from './podcastUsage.ts';
+import { keepLanes } from './lanesService.ts';
 import { buildSessionHandlers } from './sessionHandlers.ts';
 import { sessionsOf } from './sessionService.ts';
 import { buildVersionHandlers, followVersions } from './versionHandlers.ts';
@@ -26,6 +27,7 @@ export function installPodcast(host: Host): void {
   host.handlers.add(buildVersionHandlers(host));
   host.handlers.add(buildGraphicsHandlers(host));
   followVersions(host);
+  keepLanes(host);
 
   // An agent may have rendered what this version of the project was made for.
   const podcast = podcastOf(host);

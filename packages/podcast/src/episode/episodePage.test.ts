@@ -7,6 +7,7 @@ import { sessionDevices } from '../../../../dev/films/makeSession.ts';
 import { episodeFaces } from '../framing/episodeFaces.ts';
 import { turnsFromWords } from '../people/seatsOfTurns.ts';
 import { episodeWork } from './episodeWork.ts';
+import { buildLanesPage } from './lanesPage.ts';
 import { makeEpisode } from './makeEpisode.ts';
 
 const src = 'podcast/media/talk.m4a';
@@ -119,3 +120,10 @@ test.each(['cut', 'mute'] as const)(
     expect(inStep(less.html).dark).toBe(0);
   },
 );
+
+test('the page with all cameras has each on a track of its own, and colour lanes only where they are graded', () => {
+  const plain = buildLanesPage(cameras);
+  expect([...plain.matchAll(/<video[^>]*data-track-index="(\d)"/g)].map(([, track]) => track)).toEqual(['1', '2', '3']);
+  expect(plain).not.toMatch(/data-color-group|data-colour-lanes|<audio[^>]*data-media-start/);
+  expect(buildLanesPage(cameras, { grades: {} })).toContain('data-color-group');
+});
