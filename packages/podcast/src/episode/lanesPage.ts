@@ -59,7 +59,7 @@ export function buildLanesPage(
         ' muted playsinline',
       ),
     ),
-    ...(grades ? laneElements([...new Set(clips.map(({ camera }) => camera))], grades, '../') : []),
+    ...(grades ? laneElements([...new Set(clips.map(({ camera }) => camera))], grades) : []),
   ];
   const root = {
     id: 'root',
@@ -80,8 +80,8 @@ ${elements.join('\n')}
 `;
 }
 
-/** From the folder of scenes. */
-const addressOf = (path: ProjectPath) => `../${path.split('/').map(encodeURIComponent).join('/')}`;
+/** Scenes name files from the project's folder. */
+const addressOf = (path: ProjectPath) => path.split('/').map(encodeURIComponent).join('/');
 
 const written = (attributes: Record<string, string | undefined>): string =>
   Object.entries(attributes)
