@@ -15,6 +15,7 @@ import { clipsOf } from './clipService.ts';
 import { colourOf } from './colourService.ts';
 import { episodesOf } from './episodeService.ts';
 import { podcastOf } from './podcastService.ts';
+import { podcastUsageOf } from './podcastUsage.ts';
 import { setSpeakerCaptions } from './speakerCaptions.ts';
 
 /** What an agent can have done to an episode. It goes with the agent's turn when that is taken back. */
@@ -37,7 +38,7 @@ export const agentWorkOf = oncePerApp((host: Host) => {
       if (settings.noise === 'clean' && !(await flagOn('desktop-podcast-noise')))
         throw new Refusal("Cleaning the sound isn't available in this version. Restyle without noise.");
       signal.throwIfAborted();
-      const making = episodesOf(host).make(project, settings);
+      const making = podcastUsageOf(host).ofAgent(project, settings, () => episodesOf(host).make(project, settings));
       const stop = () => void runs.cancel(project);
       signal.addEventListener('abort', stop, { once: true });
       try {

@@ -9,15 +9,15 @@ import { buildColourHandlers } from './colourHandlers.ts';
 import { buildEpisodeHandlers } from './episodeHandlers.ts';
 import { buildPeopleHandlers } from './peopleHandlers.ts';
 import { podcastOf } from './podcastService.ts';
-import { createPodcastUsage } from './podcastUsage.ts';
 import { keepLanes } from './lanesService.ts';
+import { podcastUsageOf } from './podcastUsage.ts';
 import { buildSessionHandlers } from './sessionHandlers.ts';
 import { sessionsOf } from './sessionService.ts';
 import { buildVersionHandlers, followVersions } from './versionHandlers.ts';
 
 /** Talks with several cameras, and the person's own footage. A line for each table of the bridge's area. */
 export function installPodcast(host: Host): void {
-  const counted = createPodcastUsage(host);
+  const { counted } = podcastUsageOf(host);
   host.handlers.add(counted(buildSessionHandlers(host)));
   host.handlers.add(counted(buildEpisodeHandlers(host)));
   host.handlers.add(counted(buildPeopleHandlers(host)));

@@ -12,6 +12,7 @@ import { track } from '@vantora/system/reports/track.ts';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Host } from '../host.ts';
+import { oncePerApp } from '../oncePerApp.ts';
 import { podcastOf } from './podcastService.ts';
 
 type Ended = { answer: unknown } | { failure: unknown };
@@ -47,7 +48,7 @@ function intakeFacts({ mics, people, recording, rows }: PodcastDone): ReportFiel
   };
 }
 
-export function createPodcastUsage(host: Host) {
+export const podcastUsageOf = oncePerApp((host: Host) => {
   const podcast = podcastOf(host);
   const recuts = new Set<string>();
   const behind = new Map<string, { blend?: number; noise?: number }>();
@@ -90,6 +91,41 @@ export function createPodcastUsage(host: Host) {
     return kind ? 'other' : blend !== undefined ? 'blend' : noise !== undefined ? 'noise' : 'other';
   }
 
+  function countEpisode(project: Folder, asked: ReportFields, by: 'person' | 'agent') {
+    const began = performance.now();
+    const { captions, fillers, noise, production, silence, style } = asked;
+    const restyle = existsSync(join(project, records.episode));
+    if (restyle) recuts.add(pathKey(project));
+    else recuts.delete(pathKey(project));
+    const settings = { style, silence, fillers, noise, production, caption_style: captionStyle(captions) };
+    const start = { ...settings, restyle, by };
+    track('desktop_podcast_episode_started', start);
+    if (by === 'person') void answered(project, { ...settings, step: 'cut', answer: restyle ? 'recut' : 'make' });
+    return async (ended: Ended) => {
+      const end = (fields: ReportFields) =>
+        track('desktop_podcast_episode_ended', { ...start, seconds: secondsSince(began), ...fields });
+      if ('failure' in ended) {
+        const { name } = ended.failure as Error;
+        const isStopped = name === 'AbortError';
+        return end({
+          result: isStopped ? 'stopped' : 'refused',
+          ...(name === 'PlanRefused' && { refused_by: 'plan_check' }),
+        });
+      }
+      const { blending, code, need, ok, voices, warning } = record(ended.answer);
+      if (!ok) return end({ result: code === 'stopped' ? 'stopped' : 'refused', need: voices ? 'voices' : need });
+      const status = await podcast.status(project);
+      const made = status.state === 'done' ? status.episode?.summary : undefined;
+      end({
+        ...{ result: 'made', blending: blending === true, warning: warning !== undefined },
+        ...(made && {
+          ...{ ums: made.ums, restarts: made.restarts, fillers_cut: made.fillers, pauses: made.pauses },
+          ...{ muted_ums: made.mutedUms, muted_fillers: made.mutedFillers, removed_seconds: made.removed },
+        }),
+      });
+    };
+  }
+
   const counters: Record<string, Counter> = {
     'podcast:start'(project, [, options]) {
       const began = performance.now();
@@ -113,33 +149,7 @@ export function createPodcastUsage(host: Host) {
       };
     },
 
-    'podcast:episode'(project, [options]) {
-      const began = performance.now();
-      const { captions, fillers, noise, production, silence, style } = record(options);
-      const restyle = existsSync(join(project, records.episode));
-      if (restyle) recuts.add(pathKey(project));
-      else recuts.delete(pathKey(project));
-      const settings = { style, silence, fillers, noise, production, caption_style: captionStyle(captions) };
-      const start = { ...settings, restyle, by: 'person' };
-      track('desktop_podcast_episode_started', start);
-      void answered(project, { ...settings, step: 'cut', answer: restyle ? 'recut' : 'make' });
-      return async (ended) => {
-        if ('failure' in ended) return;
-        const { blending, code, need, ok, voices, warning } = record(ended.answer);
-        const result = ok ? 'made' : code === 'stopped' ? 'stopped' : 'refused';
-        const told = { ...start, result, seconds: secondsSince(began) };
-        if (!ok) return track('desktop_podcast_episode_ended', { ...told, need: voices ? 'voices' : need });
-        const status = await podcast.status(project);
-        const made = status.state === 'done' ? status.episode?.summary : undefined;
-        track('desktop_podcast_episode_ended', {
-          ...{ ...told, blending: blending === true, warning: warning !== undefined },
-          ...(made && {
-            ...{ ums: made.ums, restarts: made.restarts, fillers_cut: made.fillers, pauses: made.pauses },
-            ...{ muted_ums: made.mutedUms, muted_fillers: made.mutedFillers, removed_seconds: made.removed },
-          }),
-        });
-      };
-    },
+    'podcast:episode': (project, [options]) => countEpisode(project, record(options), 'person'),
 
     'podcast:cancel'(project) {
       const what = whatRuns(project);
@@ -170,33 +180,49 @@ export function createPodcastUsage(host: Host) {
       },
   };
 
-  /** The same handlers, counted. */
-  return function counted<Table extends object>(table: Table): Table {
-    const all = Object.entries(table as Record<string, Handler>).map(([channel, handler]): [string, Handler] => {
-      const count = counters[channel];
-      if (!count) return [channel, handler];
-      return [
-        channel,
-        async (event, ...args) => {
-          const tell = async (work: () => unknown) => {
-            try {
-              return (await work()) as ReturnType<Counter>;
-            } catch (failure) {
-              noteError(failure, 'podcastUsage');
-            }
-          };
-          const end = await tell(() => count(String(args[0]), args.slice(1)));
-          try {
-            const answer: unknown = await handler(event, ...args);
-            void tell(() => end?.({ answer }));
-            return answer;
-          } catch (failure) {
-            void tell(() => end?.({ failure }));
-            throw failure;
-          }
-        },
-      ];
-    });
-    return Object.fromEntries(all) as Table;
+  async function tell(work: () => unknown) {
+    try {
+      return (await work()) as ReturnType<Counter>;
+    } catch (failure) {
+      noteError(failure, 'podcastUsage');
+    }
+  }
+
+  /** `count` hears of the start, and what it answers of the end. */
+  async function around<Answer>(
+    count: () => ReturnType<Counter>,
+    work: () => Answer | Promise<Answer>,
+  ): Promise<Answer> {
+    const end = await tell(count);
+    try {
+      const answer = await work();
+      void tell(() => end?.({ answer }));
+      return answer;
+    } catch (failure) {
+      void tell(() => end?.({ failure }));
+      throw failure;
+    }
+  }
+
+  return {
+    /** The same handlers, counted. */
+    counted<Table extends object>(table: Table): Table {
+      const all = Object.entries(table as Record<string, Handler>).map(([channel, handler]): [string, Handler] => {
+        const count = counters[channel];
+        if (!count) return [channel, handler];
+        return [
+          channel,
+          (event, ...args) =>
+            around(
+              () => count(String(args[0]), args.slice(1)),
+              () => handler(event, ...args),
+            ),
+        ];
+      });
+      return Object.fromEntries(all) as Table;
+    },
+    /** An episode that is made again for an agent. */
+    ofAgent: <Made>(project: Folder, settings: object, make: () => Promise<Made>): Promise<Made> =>
+      around(() => countEpisode(project, { ...settings }, 'agent'), make),
   };
-}
+});
