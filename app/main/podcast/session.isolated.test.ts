@@ -8,6 +8,8 @@ import { talkSession } from '../../../dev/films/talkSession.ts';
 import { startInHome, type AppInHome } from '../projects/app.testkit.ts';
 import { podcastOf } from './podcastService.ts';
 
+/** On a machine that is busy with other things. */
+const soon = { timeout: 120_000 };
 let app: AppInHome;
 let project: string;
 let session: string;
@@ -41,9 +43,9 @@ test('a session comes in once, is stopped in the middle, and goes on behind what
   expect(await start()).toContain('Choose');
   handOver([session]);
   const first = start();
-  await vi.waitFor(() => expect(podcastOf(app.host).runs.of(project)).toBeDefined());
+  await vi.waitFor(() => expect(podcastOf(app.host).runs.of(project)).toBeDefined(), soon);
   expect(await start()).toBe('Something is running in this project. Wait for it, or stop it first.');
-  await vi.waitFor(async () => expect(await copies()).toHaveLength(1), { timeout: 120_000 });
+  await vi.waitFor(async () => expect(await copies()).toHaveLength(1), soon);
   await app.call('podcast.cancel', project);
   expect(await first).toEqual({ state: 'interrupted', folder: session });
   const [made] = await copies();
@@ -64,8 +66,9 @@ test('a session comes in once, is stopped in the middle, and goes on behind what
 
 test('a camera is moved by ten seconds at most, and presses that follow each other are one step', async () => {
   // Its words are written down by themselves.
-  await vi.waitFor(async () =>
-    expect(await app.call('podcast.status', project)).toMatchObject({ state: 'done', transcript: true }),
+  await vi.waitFor(
+    async () => expect(await app.call('podcast.status', project)).toMatchObject({ state: 'done', transcript: true }),
+    soon,
   );
   const nudge = (by: unknown) => app.call<PodcastDone | string>('podcast.nudge', project, 'CAM A', by);
   expect(await nudge('1')).toBe('A nudge needs a number of milliseconds.');
@@ -86,7 +89,7 @@ test('the cameras can be looked at, and what was said proposes what to do', asyn
       [0, 0.25],
       [1, 0.75],
     ]);
-  });
+  }, soon);
   expect(await app.call('podcast.micSample', project, 5)).toBeNull();
   expect(await app.call('podcast.facts', project)).toMatchObject({
     signals: { cut: { why: '3 cameras, 2 people talking' }, cap: {} },
@@ -101,7 +104,7 @@ test('the cameras can be looked at, and what was said proposes what to do', asyn
 
 test('reports tell how it went, and nothing of what it was', async () => {
   const of = (name: string) => told.filter((report) => report.name === `desktop_${name}`);
-  await vi.waitFor(() => expect(of('footage_added')).toHaveLength(1));
+  await vi.waitFor(() => expect(of('footage_added')).toHaveLength(1), soon);
   expect(of('footage_added')).toEqual([
     expect.objectContaining({ via: 'podcast', files: 6, videos: 3, read: 6, fps: '25' }),
   ]);

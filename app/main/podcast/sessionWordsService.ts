@@ -6,6 +6,7 @@ import { records, soundCopy } from '@vantora/podcast/projectPaths.ts';
 import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
 import { readSessionWords, sessionKey, type SessionWords } from '@vantora/podcast/words/sessionWords.ts';
 import { WordsRefusal, writeDownSession } from '@vantora/podcast/words/writeDown.ts';
+import { sidecarOf } from '@vantora/words/sidecar.ts';
 import type { PodcastNeed, PodcastProgress } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
 import type { CameraRecord } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -84,7 +85,10 @@ export const sessionWordsOf = oncePerApp((host: Host) => {
           : [],
       );
       const clips = [{ src, start, duration: session.duration - start }];
-      await transcripts.known.shareOut(project, { clips, words: own, model: engine });
+      // As little anybody's step as the words themselves.
+      await histories.amend(project, [sidecarOf(src)], () =>
+        transcripts.known.shareOut(project, { clips, words: own, model: engine }),
+      );
     }
   }
 
