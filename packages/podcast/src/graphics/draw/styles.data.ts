@@ -1,6 +1,6 @@
 /** `--k` is the one size that all others are counted in, and a part of the picture's shorter side. */
 export const graphicStyles = `
-  #graphics { position: absolute; inset: 0; overflow: hidden; container-type: size; color: var(--text); font-family: var(--body), sans-serif; }
+  #graphics { position: absolute; inset: 0; isolation: isolate; overflow: hidden; container-type: size; color: var(--text); font-family: var(--body), sans-serif; }
   .g { position: absolute; box-sizing: border-box; }
   .g i { display: block; font-style: normal; }
   .g-panel { background: var(--panel); border-radius: calc(0.5 * var(--k)); padding: calc(1.2 * var(--k)) calc(1.6 * var(--k)); }
