@@ -113,6 +113,13 @@ export async function openObs({
       recording!.pauses.at(-1)!.to = now();
       output('Record', 'RESUMED', { outputPath: null });
     },
+    /** Goes on in another file, as long recordings can. */
+    async split() {
+      const before = recording!;
+      recording = { start: now(), file: nextFile(), pauses: [] };
+      tell('RecordFileChanged', { newOutputPath: recording.file });
+      await film(played(before.start, recording.start, before.pauses), before.file);
+    },
     async stop() {
       const { file, pauses, start } = recording!;
       const end = now();

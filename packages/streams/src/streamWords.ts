@@ -19,7 +19,6 @@ const lengthWords = (seconds: Seconds): string => {
 };
 
 interface Built {
-  clips: number;
   seconds: Seconds;
   failed: number;
   soundLost: boolean;
@@ -27,14 +26,16 @@ interface Built {
   bursts: number;
 }
 
-/** What came of a recording, in a line or two. */
-export function builtMessage({ bursts, clips, failed, seconds, soundLost }: Built): string {
+/** What came of a stream, in a line or two. Its recording may lie in several files. */
+export function builtMessage(files: readonly Built[], clips: number): string {
   const many = (count: number, one: string) => `${count} ${one}${count === 1 ? '' : 's'}`;
+  const sum = (field: 'seconds' | 'failed' | 'bursts') => files.reduce((all, one) => all + one[field], 0);
+  const [bursts, failed] = [sum('bursts'), sum('failed')];
   return [
-    `From ${lengthWords(seconds)} of stream.`,
+    `From ${lengthWords(sum('seconds'))} of stream.`,
     ...(clips ? [] : [streamWords.nothingFound]),
     ...(clips && bursts ? [`Chat jumped ${many(bursts, 'time')}.`] : []),
-    ...(soundLost ? ['The sound couldn’t be read, so only chat counted.'] : []),
+    ...(files.some(({ soundLost }) => soundLost) ? ['The sound couldn’t be read, so only chat counted.'] : []),
     ...(failed ? [`${many(failed, 'moment')} couldn’t be cut.`] : []),
   ].join(' ');
 }

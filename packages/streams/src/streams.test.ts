@@ -147,6 +147,26 @@ test('while the person is live, a moment is cut from the replay buffer, and not 
   expect(Math.abs(made[0]!.peak! - shouted)).toBeLessThan(2);
 });
 
+test('a recording that goes on in another file gives clips of both', async () => {
+  const { clips, obs, until } = await start({ replaySeconds: 0 });
+  await clips.connect({ ...form, channel: '' });
+  obs.record.start();
+  await until('live');
+  await seconds(20);
+  obs.shout();
+  await seconds(10);
+  const split = obs.record.split();
+  await seconds(14);
+  obs.shout();
+  await seconds(8);
+  await split;
+  await obs.record.stop();
+  const peaks = (await until('ready')).clips.map(({ peak }) => peak!).toSorted((one, other) => one - other);
+  expect(peaks).toHaveLength(2);
+  expect(peaks[0]).toBeLessThan(17);
+  expect(peaks[1]).toBeGreaterThan(17);
+});
+
 test.each([
   { why: 'a wrong password', password: 'wrong', says: obsWords.wrongPassword },
   { why: 'no password', password: '', says: obsWords.noPassword },

@@ -8,12 +8,14 @@ import { type Moment, pickMoments, type SeenChunk } from '../moments/pickMoments
 import type { ViewerClip } from '../twitch/helix.ts';
 import type { LookAtRecording } from '../vision/lookAtRecording.ts';
 import type { LiveCuts } from './liveCuts.ts';
-import { type RecordingClock, secondsAt } from './recordingClock.ts';
+import { type RecordingClock, secondsAt, wallAt } from './recordingClock.ts';
 import { isBuilt, mostClips, onWall, type StreamSession } from './streamSession.ts';
 
 interface CutParts {
   session: StreamSession & { clock: RecordingClock };
   file: string;
+  /** Of its moments. */
+  most: number;
   live: Pick<LiveCuts, 'isCut'>;
   viewerClips: readonly ViewerClip[];
   /** Where the person wishes that pictures are looked at too. */
@@ -39,11 +41,10 @@ const viewersLagMs = 15_000;
 
 /** Cuts the best moments of a whole recording that are no clips yet. They join those of the session. */
 export async function cutRecording(parts: CutParts): Promise<CutResult> {
-  const { file, live, look, make, onProgress, session, signal, viewerClips } = parts;
+  const { file, live, look, make, most: room, onProgress, session, signal, viewerClips } = parts;
   const { clock } = session;
   const material = materialOf(file, await probe(file, signal));
   const duration = material.seconds;
-  const room = mostClips - session.clips.length;
   let loud: number[] = [];
   let soundLost = false;
   if (material.hasSound && room > 0)
@@ -64,7 +65,7 @@ export async function cutRecording(parts: CutParts): Promise<CutResult> {
     ...(looked && { seen: looked }),
   });
   const left = picked
-    .filter((moment) => !isBuilt(session, onWall(clock, moment)) && !live.isCut(moment.peak))
+    .filter((moment) => !isBuilt(session, onWall(clock, moment)) && !live.isCut(wallAt(clock, moment.peak)))
     .slice(0, room);
   const moments = looked?.length ? await look!.centre(left, { file, duration }, signal) : left;
 

@@ -18,7 +18,8 @@ interface LiveParts {
 }
 
 /** Two moments so near are one for the replay buffer. */
-const replayBin = 30;
+const replayBinMs = 30_000;
+const binOf = (at: Epoch) => Math.floor(at / replayBinMs);
 const leadSeconds = 9;
 /** No buffer holds what is longer ago. */
 const heldMs = 3 * 60_000;
@@ -65,14 +66,15 @@ export function createLiveCuts({ make, now, save, session, signal }: LiveParts) 
     const moment = found ?? { ...queuedMoment, ...place, peak };
     await make({ material, moment, peak: moment.peak + from, index: session.clips.length });
     session.built.push(wallOf(moment));
-    cutBins.add(Math.floor(queuedMoment.peak / replayBin));
+    cutBins.add(binOf(wallAt(clock, queuedMoment.peak)));
   }
 
   return {
     offer(moment: Moment): void {
       const { clips, clock, replay } = session;
-      const bin = Math.floor(moment.peak / replayBin);
-      if (!replay || !clock || bins.has(bin) || clips.length + queued >= mostClips) return;
+      if (!replay || !clock) return;
+      const bin = binOf(wallAt(clock, moment.peak));
+      if (bins.has(bin) || clips.length + queued >= mostClips) return;
       const over = wallAt(clock, moment.end);
       if (over < now() - heldMs || isBuilt(session, onWall(clock, moment))) return;
       bins.add(bin);
@@ -86,7 +88,7 @@ export function createLiveCuts({ make, now, save, session, signal }: LiveParts) 
         })
         .finally(() => (queued -= 1));
     },
-    isCut: (peak: number): boolean => cutBins.has(Math.floor(peak / replayBin)),
+    isCut: (peak: Epoch): boolean => cutBins.has(binOf(peak)),
     /** All that was offered is cut, or has failed. */
     settled: () => cutting,
   };

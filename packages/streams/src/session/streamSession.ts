@@ -17,6 +17,8 @@ export interface StreamSession {
   clock?: RecordingClock;
   /** Where it is recorded, where that is known before its end. */
   file?: string;
+  /** Files that the recording has gone on from. */
+  earlier: { file: string; clock: RecordingClock; chat: ChatBins }[];
   scene: Promise<StreamScene | null>;
   /** By the recording's own seconds. */
   chat: ChatBins;
@@ -40,7 +42,7 @@ export function openSession(facts: Pick<StreamSession, 'scene' | 'clock'> & { re
   let end: () => void;
   const over = new Promise<void>((ended) => (end = ended));
   return {
-    ...{ scene, chat: [], recent: [], chatState: readsChat ? 'joining' : null, replay: false },
+    ...{ scene, earlier: [], chat: [], recent: [], chatState: readsChat ? 'joining' : null, replay: false },
     ...{ peaks: new Set(), countedBin: -1, built: [], clips: [], over, end: end! },
     ...(clock && { clock }),
   };
@@ -63,7 +65,7 @@ export function hearChat(session: StreamSession, event: ChatEvent, at: Epoch): M
   if (bin === session.countedBin) return undefined;
   session.countedBin = bin;
   const moments = pickMoments({ chat, duration: seconds });
-  for (const { peak } of moments) peaks.add(Math.floor(peak / binSeconds));
+  for (const { peak } of moments) peaks.add(Math.floor(wallAt(clock!, peak) / (binSeconds * 1000)));
   return moments;
 }
 

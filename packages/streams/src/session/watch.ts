@@ -17,11 +17,11 @@ import type { OfferedClip } from '../posts/autoPost.ts';
 import { builtMessage, streamWords } from '../streamWords.ts';
 import type { Helix } from '../twitch/helix.ts';
 import type { LookAtRecording } from '../vision/lookAtRecording.ts';
-import { cutRecording } from './cutRecording.ts';
+import { type CutResult, cutRecording } from './cutRecording.ts';
 import { createLiveCuts, type LiveCuts } from './liveCuts.ts';
 import { orderClips } from './orderClips.ts';
 import type { RecordingClock } from './recordingClock.ts';
-import { hearChat, openSession, type StreamSession } from './streamSession.ts';
+import { hearChat, mostClips, openSession, type StreamSession } from './streamSession.ts';
 
 /** What the person has connected with. */
 export interface WatchOptions {
@@ -194,20 +194,31 @@ export function createWatch(parts: WatchParts) {
       await live.settled();
       signal.throwIfAborted();
       const { channel } = options;
-      const viewerClips = channel ? await parts.helix.clips(channel, clock.start, stoppedAt) : [];
+      const viewerClips = channel
+        ? await parts.helix.clips(channel, (session.earlier[0] ?? { clock }).clock.start, stoppedAt)
+        : [];
       signal.throwIfAborted();
-      const { seen, ...result } = await cutRecording({
-        ...{ file, live, viewerClips, signal },
-        session: { ...session, clock },
-        look: options.vision ? (parts.look() ?? noLook) : undefined,
-        make: async (wish) => make(session, wish, 'after'),
-        onProgress: (done, of) => show({ state: 'building', done, of }),
-      });
-      const clips = orderClips(session.clips, seen);
-      const built = builtMessage({ ...result, clips: clips.length });
+      const recordings = [...session.earlier, { file, clock, chat: session.chat }];
+      const results: CutResult[] = [];
+      for (const [at, recording] of recordings.entries())
+        results.push(
+          await cutRecording({
+            ...{ live, viewerClips, signal },
+            session: { ...session, ...recording },
+            file: recording.file,
+            most: Math.ceil((mostClips - session.clips.length) / (recordings.length - at)),
+            look: options.vision ? (parts.look() ?? noLook) : undefined,
+            make: async (wish) => make(session, wish, 'after'),
+            onProgress: (done, of) => show({ state: 'building', done, of }),
+          }),
+        );
+      // Where there are several, their seconds are not those of one another.
+      const clips = orderClips(session.clips, results.length === 1 ? results[0]!.seen : []);
+      const built = builtMessage(results, clips.length);
       const message = isCut ? `${streamWords.closedEarly} ${built}` : built;
-      show({ state: 'ready', clips, message, ...(result.vision && { vision: result.vision }) });
-      const minutes = Math.round(result.seconds / 60);
+      const vision = results.find((one) => one.vision === 'on')?.vision ?? results[0]!.vision;
+      show({ state: 'ready', clips, message, ...(vision && { vision }) });
+      const minutes = Math.round(results.reduce((sum, { seconds }) => sum + seconds, 0) / 60);
       track('desktop_stream_clips_built', { clips: clips.length, minutes, viewerClips: viewerClips.length });
     } catch (failure) {
       if (signal.aborted) return;
@@ -284,10 +295,13 @@ export function createWatch(parts: WatchParts) {
         noted(endWithoutRecording({ none: streamWords.nothingRecorded, some: streamWords.replayOnly }), 'streamClips');
     }
   });
-  // A long recording can go on in another file: its clock begins anew, and what was in the one before is left alone.
-  obs.on('RecordFileChanged', ({ newOutputPath: file }) => {
-    if (!running?.session.clock) return;
-    Object.assign(running.session, { file, clock: { start: now(), pauses: [] }, chat: [], countedBin: -1 });
+  // A long recording can go on in another file, whose clock begins anew.
+  obs.on('RecordFileChanged', ({ newOutputPath }) => {
+    const { clock, chat, file } = running?.session ?? {};
+    if (!running || !clock || !chat) return;
+    if (file) running.session.earlier.push({ file, clock, chat });
+    const next = { clock: { start: now(), pauses: [] }, chat: [], countedBin: -1 };
+    Object.assign(running.session, next, { file: String(newOutputPath) });
   });
   obs.on('ReplayBufferStateChanged', ({ outputActive }) => {
     if (!running) return;
