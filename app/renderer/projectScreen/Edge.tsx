@@ -25,6 +25,10 @@ const ways = {
 /** Between the film and a panel: drawn, it gives one of them more room; a double press brings the usual size back. */
 export function Edge({ label, panel, size, least, most, onSize }: EdgeProps) {
   const { keys, grown } = ways[panel];
+  /** The window may hold a panel narrower than the person has drawn it: that size is kept for a wider window. */
+  const change = (wanted: number) => {
+    if (most === undefined || size < most || wanted < size) onSize(wanted);
+  };
   const place = panel === 'below' ? '-my-1 h-2 cursor-row-resize' : '-mx-1 w-2 cursor-col-resize';
   return (
     <div
@@ -40,11 +44,11 @@ export function Edge({ label, panel, size, least, most, onSize }: EdgeProps) {
       onKeyDown={(event) => {
         if (!keys.some((key) => key === event.key)) return;
         event.preventDefault();
-        onSize(size + (event.key === keys[0] ? STEP : -STEP));
+        change(size + (event.key === keys[0] ? STEP : -STEP));
       }}
       onPointerDown={(press) => {
         if (press.button !== 0) return;
-        followPointer(press, { onMove: (moved) => onSize(size + grown(moved)), onEnd: (kept) => kept || onSize(size) });
+        followPointer(press, { onMove: (moved) => change(size + grown(moved)), onEnd: (kept) => kept || onSize(size) });
       }}
     />
   );

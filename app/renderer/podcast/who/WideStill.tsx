@@ -4,8 +4,10 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { CameraLabelMenu } from './CameraLabelMenu.tsx';
 import { useStills } from './stills.ts';
 
-/** From the top, as a share of the picture, where nobody knows how high the heads are. */
+/** Shares of the picture's height: where a number stands while nobody knows how high the heads are, and how far above them. */
 const OVER_HEADS = 0.24;
+const ABOVE_FACE = 0.22;
+const topOf = (y: number | undefined) => (y === undefined ? OVER_HEADS : Math.max(0.08, y - ABOVE_FACE));
 
 interface WideStillProps {
   project: Folder;
@@ -45,7 +47,7 @@ export function WideStill({ camera, names, onPick, project }: WideStillProps) {
           data-podcast-seat={seat}
           aria-hidden
           className="absolute grid size-5 -translate-1/2 place-items-center rounded-full bg-film text-micro font-title text-on-film not-italic ring-2 ring-scrim-film"
-          style={{ left: `${Math.round(x * 100)}%`, top: `${Math.round((y ?? OVER_HEADS) * 100)}%` }}
+          style={{ left: `${Math.round(x * 100)}%`, top: `${Math.round(topOf(y) * 100)}%` }}
         >
           {seat + 1}
         </i>
