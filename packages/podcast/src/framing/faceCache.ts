@@ -50,7 +50,9 @@ export async function withFaces<Result>(
       score: rounded(score),
       embedding: embedding.map(rounded),
     }));
-    files.set(rel, { ...files.get(rel), [t]: faces });
+    const ofFile = files.get(rel) ?? {};
+    ofFile[t] = faces;
+    files.set(rel, ofFile);
     isNew = true;
     return faces;
   };

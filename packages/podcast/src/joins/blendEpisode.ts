@@ -23,7 +23,7 @@ import { episodeRows } from '../episode/episodeShapes.ts';
 import { records, workFolder } from '../projectPaths.ts';
 import { readCameraRecord } from '../session/cameraRecord.ts';
 import { episodeSeams, type SeamFile } from './episodeSeams.ts';
-import { readHardCuts } from './hardCuts.ts';
+import { isSameCut, readHardCuts } from './hardCuts.ts';
 
 export type Blended = Omit<Extract<BlendState, { state: 'done' }>, 'entryId'>;
 
@@ -113,9 +113,11 @@ async function showJoins(
     const now = parseRecord(rowsBefore!, episodeRows);
     if (!now || pictureOf(now) !== pictureOf(rows)) throw new Refusal(episodeChanged);
     const isShown = ({ seam }: JoinsMade['made'][number]) => before!.includes(`${BLEND}="${seam.key}"`);
-    const fresh = made.filter((one) => !isShown(one));
+    const shown = made.filter(isShown).length;
+    // The person may have made a cut hard meanwhile.
+    const hand = await readHardCuts(project);
+    const fresh = made.filter((one) => !isShown(one) && !hand.some((cut) => isSameCut(cut, one.seam.cut)));
     const { html, placed } = placeJoins(before!, fresh, plainVideos(before!));
-    const shown = made.length - fresh.length;
     if (!placed.length) return { result: shown };
     const copied: ProjectPath[] = [];
     try {
