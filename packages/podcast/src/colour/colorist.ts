@@ -46,13 +46,14 @@ export async function gradeStills(project: Folder, count: number, options: FitOp
   const shot = new Map<string, { file: string; path: ProjectPath; faces: Box[] }[]>();
   for (const [done, camera] of cameras.entries()) {
     onProgress?.({ step: 'stills', done, total, camera });
-    const stills = [];
-    for (const [place, moment] of momentsOf(rows, camera, count).entries()) {
-      signal?.throwIfAborted();
-      const path = await writeStill(project, moment, stillPath(camera, place), { signal });
-      const file = join(project, path);
-      stills.push({ file, path, faces: await facesIn(file, lookAt, signal) });
-    }
+    signal?.throwIfAborted();
+    const stills = await Promise.all(
+      momentsOf(rows, camera, count).map(async (moment, place) => {
+        const path = await writeStill(project, moment, stillPath(camera, place), { signal });
+        const file = join(project, path);
+        return { file, path, faces: await facesIn(file, lookAt, signal) };
+      }),
+    );
     if (stills.length) shot.set(camera, stills);
   }
   onProgress?.({ step: 'fit', done: total, total, camera: null });
