@@ -15,7 +15,9 @@ export async function keepFocus(display: DisplayServer) {
     async fromNext() {
       for (const end = Date.now() + opensWithinMs; Date.now() < end; await wait(10)) {
         const now = await active();
-        if (now && now !== before && !others.includes(now)) return void (await giveBack());
+        if (!now || now === before || others.includes(now)) continue;
+        await giveBack();
+        return;
       }
     },
     async from(holder: number) {
