@@ -62,7 +62,7 @@ export const exportsAhead = [
   ...['timing/compositionDuration.ts', 'timing/mediaTiming.ts'].map((file) => `packages/core/src/${file}`),
   'packages/core/src/lanes/effectChain.ts', // the mixer
   'packages/runs/src/lateAnswers.ts', // brand kits and styles
-  ...['projectPaths.ts', 'podcastRuns.ts', 'sound/soundSample.ts'].map(
+  ...['projectPaths.ts', 'podcastRuns.ts'].map(
     (file) => `packages/podcast/src/${file}`, // podcasts
   ),
 ];
