@@ -110,18 +110,17 @@ export function createGraphics(parts: GraphicsParts, writes: Writes) {
     const html = await pageOf(project);
     const overlay = await overlayFor(project, numbered(list, cut), { cut, html }, parts);
     await change([records.graphics, FILM_PAGE, records.episode, ...Object.keys(overlay.files)], async () => {
-      if ((await pageOf(project)) !== html)
-        throw new Refusal('The film was changed by somebody else just now. Try again.');
       const added: ProjectPath[] = [];
       for (const item of overlay.items) added.push(...(await parts.addItem(project, item)));
       for (const [path, content] of Object.entries(overlay.files)) await put(path, content);
       await put(records.graphics, graphicsText({ ...numbered(list, cut), look: overlay.look }));
-      if (overlay.html !== html) {
-        await put(FILM_PAGE, overlay.html);
+      const film = await pageOf(project);
+      const now = overlay.over(film);
+      if (now !== film) {
+        await put(FILM_PAGE, now);
         // The app's own change does not make the episode an edited one.
         const rows = await readRows(project);
-        if (rows?.film === filmPrint(html))
-          await put(records.episode, recordText({ ...rows, film: filmPrint(overlay.html) }));
+        if (rows?.film === filmPrint(film)) await put(records.episode, recordText({ ...rows, film: filmPrint(now) }));
       }
       return added;
     });
@@ -325,8 +324,8 @@ export function createGraphics(parts: GraphicsParts, writes: Writes) {
     ): Promise<{ html: string; files: Record<ProjectPath, string | null> }> {
       const list = await readGraphics(project);
       if (!list) return { html, files: {} };
-      const { files, html: film } = await overlayFor(project, list, { cut, html }, parts);
-      return { html: film, files };
+      const { files, over } = await overlayFor(project, list, { cut, html }, parts);
+      return { html: over(html), files };
     },
   };
 }

@@ -54,8 +54,8 @@ export async function lookFor(
 }
 
 export interface Overlay {
-  /** The film, with or without its graphics. */
-  html: string;
+  /** The film, with or without its graphics; also one that somebody has changed meanwhile. */
+  over: (html: string) => string;
   /** Texts to write beside it; null: the file goes. */
   files: Record<ProjectPath, string | null>;
   /** Items of the catalogue that the project lacks. */
@@ -87,7 +87,7 @@ export async function overlayFor(
   const used = [...new Set(drawn.flatMap(({ graphic }) => graphic.source.catalog?.item ?? []))];
   return {
     ...{ drawn, dropped, look: { ...look, fonts: files }, register, notes: [...(note ? [note] : []), ...problems] },
-    html: drawn.length ? withGraphicsHost(html) : withoutGraphicsHost(html),
+    over: (film) => (drawn.length ? withGraphicsHost(film) : withoutGraphicsHost(film)),
     files: {
       ...(isNew && { [records.footage]: jsonText(profile) }),
       [graphicsPagePath]: drawn.length ? page : null,
