@@ -1,6 +1,7 @@
 import { readEpisode } from '@vantora/podcast/episode/readEpisode.ts';
 import { readShowNotes } from '@vantora/podcast/notes/showNotes.ts';
 import { readLastSettings, saveLastSettings } from '@vantora/podcast/plan/lastSettings.ts';
+import { PlanRefused } from '@vantora/podcast/plan/checkPlan.ts';
 import { fillerSettingOf } from '@vantora/podcast/plan/planCuts.ts';
 import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
 import { WordsRefusal } from '@vantora/podcast/words/writeDown.ts';
@@ -57,6 +58,7 @@ export function buildEpisodeHandlers(host: Host): Episode {
       if ((why as Error | undefined)?.name === 'AbortError')
         return { ok: false, error: 'The podcast edit was stopped.', code: 'stopped' };
       if (why instanceof WordsRefusal && why.need) return { ...made, need: why.need } as EpisodeMade;
+      if (why instanceof PlanRefused) return { ok: false, error: why.message, missing: [...why.problems] };
       if (why instanceof VoicesRefusal) return { ok: false, error: why.message, code: 'voices', voices: true };
       return made;
     },

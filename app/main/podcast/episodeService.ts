@@ -7,7 +7,7 @@ import { episodeFaces } from '@vantora/podcast/framing/episodeFaces.ts';
 import { seatCameras } from '@vantora/podcast/framing/madeWide.ts';
 import { captionLooks } from '@vantora/podcast/people/captionLooks.ts';
 import { overlapsInWords } from '@vantora/podcast/people/seatsOfTurns.ts';
-import { checkEpisodeSettings } from '@vantora/podcast/plan/checkPlan.ts';
+import { checkEpisodeSettings, checkPlan, PlanRefused } from '@vantora/podcast/plan/checkPlan.ts';
 import { cutPlanSentence } from '@vantora/podcast/plan/planSummary.ts';
 import { cameraCopy, records, soundCopy } from '@vantora/podcast/projectPaths.ts';
 import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
@@ -151,6 +151,11 @@ export const episodesOf = oncePerApp((host: Host) => {
         episodeThreadOf(host).ask,
       );
       signal.throwIfAborted();
+      const checked = checkPlan(made.plan, {
+        duration: made.plan.recording,
+        cameras: cameras.analysis.cameras.map(({ name }) => name),
+      });
+      if (!checked.ok) throw new PlanRefused(checked.problems);
       const cut: NewCut = { ...made, files: await dress(project, cameras, { ...made, isNew: true }) };
       for (const follow of follows) await follow(project, cut);
       const page = cut.files[FILM_PAGE]!;

@@ -11,6 +11,15 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 
 export type PlanCheck = { ok: true } | { ok: false; problems: string[]; startsPastEnd: boolean };
 
+/** A plan that nobody can cut by; `problems` are sentences for whoever has made it. */
+export class PlanRefused extends Refusal {
+  readonly problems: readonly string[];
+  constructor(problems: readonly string[]) {
+    super('This recording could not be cut. Nothing was changed; try another style.');
+    this.problems = problems;
+  }
+}
+
 /** Times are rounded, and recordings end between two frames. */
 const slack: Seconds = 0.01;
 
