@@ -1,6 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { track } from '../frame/reports.ts';
 import { useColumnButton } from '../studio/layout/sideColumn.ts';
 import { changePodcast, usePodcast } from './podcastStore.ts';
 
@@ -19,6 +20,7 @@ export function EpisodeButton({ headless, project }: { project: RecentProject; h
       icon={<Icon name="microphone" size={15} />}
       blocked={blocked}
       onClick={() => {
+        if (!isOpen) track('podcast_ui:open_card');
         changePodcast(project.path, { closed: isOpen });
         toggle();
       }}
