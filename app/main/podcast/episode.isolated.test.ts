@@ -64,7 +64,8 @@ test('a page changed by hand is known for it; a speaker gets captions of their o
 });
 
 test('behind a finished episode its cuts are blended and its sound is cleaned, and one undo takes back all', async () => {
-  await status(); // brings the page of all cameras, which stays
+  // The page of all cameras comes with the first look, and stays.
+  await expect.poll(async () => (await status()).lanes).toBeDefined();
   const before = await texts();
   const made = await make({ style: 'calm', fillers: 'cut', noise: 'clean' });
   await expect
