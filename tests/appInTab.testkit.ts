@@ -68,7 +68,7 @@ export async function openAppInTab(films: Record<string, string>, { env, microph
     });
     const browser = await launching;
     const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
-    page.setDefaultTimeout(LONGEST_WAIT);
+    page.context().setDefaultTimeout(LONGEST_WAIT);
     await page.goto(link);
     return {
       page,
