@@ -7,6 +7,9 @@ const steps: Record<string, string> = {
   proxies: 'Copying',
   labels: 'Looking who is on each camera',
   write: 'Putting it together',
+  words: 'Listening to what is said',
+  cut: 'Choosing what stays, and who is seen',
+  closeups: 'Framing the close-ups',
 };
 
 const runs: Record<PodcastRunKind, string> = {
