@@ -7,6 +7,7 @@ import {
 } from '@vantora/studio-contracts/publish/publishRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
+import { stat } from 'node:fs/promises';
 import type { Host } from '../host.ts';
 import { sharingOf } from '../sharing/sharingService.ts';
 import { publishOf } from './publishService.ts';
@@ -25,12 +26,15 @@ export function createAutoPublish(host: Host, { ask, refusal }: AutoPublishParts
   const service = publishOf(host);
   const { nameOf, sourceOf } = sharingOf(host);
   const isOn = async () => host.joints.ask('account') !== undefined && (await flagOn('desktop-youtube-publish'));
-  const grants = createGrants({
-    async exportOf(project) {
-      const { key, ready } = await sourceOf(project);
-      return ready ? { film: ready, key } : undefined;
-    },
-  });
+
+  /** Its key changes also where another program writes over the film. */
+  async function exportOf(project: Folder) {
+    const { key, ready } = await sourceOf(project);
+    if (!ready) return undefined;
+    const { mtimeMs, size } = await stat(ready.file);
+    return { film: ready, key: `${key} ${mtimeMs}:${size}` };
+  }
+  const grants = createGrants({ exportOf });
 
   async function mayGoOut(project: Folder, title: string): Promise<'clip_changed' | 'film_loaded' | null> {
     const found = await refusal(project);
@@ -43,8 +47,9 @@ export function createAutoPublish(host: Host, { ask, refusal }: AutoPublishParts
     isOn,
     mint: grants.mint,
     revoke: grants.revoke,
-    allow: async (grant: PostGrant, project: Folder, file: string): Promise<boolean | 'clip_changed'> =>
-      (await refusal(project)) === 'clip_changed' ? 'clip_changed' : grants.allow(grant, project, file),
+    exportKey: async (project: Folder) => (await exportOf(project))?.key,
+    allow: async (grant: PostGrant, project: Folder, file: string, key?: string): Promise<boolean | 'clip_changed'> =>
+      (await refusal(project)) === 'clip_changed' ? 'clip_changed' : grants.allow(grant, project, file, key),
 
     /** The channel that it would go to; nothing without one. */
     async channel(): Promise<string | undefined> {
@@ -71,6 +76,7 @@ export function createAutoPublish(host: Host, { ask, refusal }: AutoPublishParts
       if (isPublishFailure(fields)) return fields;
       const title = await nameOf(project);
       const { covers } = await service.features();
+      if (service.runs.current(project)) return refused('already_publishing');
       const taken = await grants.take(grant, project);
       if ('refusal' in taken) return refused(taken.refusal);
       const stop = service.onProgress((progress) => {

@@ -10,9 +10,9 @@ import type { ClipMakerParts } from '@vantora/streams/clips/makeClip.ts';
 import { createDecorator } from '@vantora/streams/decorate/decorateClip.ts';
 import type { AskAgent } from '@vantora/streams/decorate/hook.ts';
 import { createCaptionMaker } from '@vantora/words/captions/captionMaker.ts';
+import { moveInside } from '@vantora/system/files/insideProject.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { mkdir, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import type { Host } from '../host.ts';
@@ -63,8 +63,7 @@ export function clipProjectsOf(host: Host): ClipMakerParts & { guard: ReturnType
         name: title,
         source: 'stream_clips',
         async fill(folder) {
-          await mkdir(join(folder, 'assets'));
-          await rename(cut, join(folder, recording));
+          await moveInside(folder, recording, cut); // projects may lie on another disk
           const { height, width } = facts.video!;
           const clip = { kind: 'video' as const, path: recording, label: 'Stream', seconds: facts.seconds! };
           await writeBlankProject(folder, {

@@ -39,7 +39,10 @@ export function installStreams(host: Host): void {
     site,
     secrets: createSecretFile(join(folder, 'twitch.bin'), keychain),
     open: openExternal,
-    onChange: () => emit('streamClips:twitchStatusChanged', null),
+    onChange(view) {
+      teller.seen(view, true); // a code that no longer holds is not shown any more
+      emit('streamClips:twitchStatusChanged', null);
+    },
   });
   const teller = createCodeTeller(async ({ userCode, verificationUri }, signal) => {
     const window = await host.mainWindow.show();

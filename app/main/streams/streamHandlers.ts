@@ -43,7 +43,8 @@ export function buildStreamHandlers(parts: HandlerParts): Handlers<typeof stream
     },
     async 'streamClips:approvePost'(event, path) {
       const post = clips.posts()?.find(pathOf(path, 'approvePost'));
-      if (post && (await ask(event, postQuestion('approve', post)))) void clips.posts()?.approve(path);
+      if (post?.state === 'awaiting' && (await ask(event, postQuestion('approve', post))))
+        void clips.posts()?.approve(path);
       return clips.status();
     },
     'streamClips:skipPost'(_event, path) {

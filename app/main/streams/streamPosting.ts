@@ -73,7 +73,7 @@ export function streamPostingOf(host: Host, { flagOn, guard, settings }: Posting
   const parts: AutoPostParts = {
     ...{ render, flagOn, approvals: settings.approvals, now: Date.now },
     ...{ channel: publishing.channel, mint: publishing.mint, revoke: publishing.revoke, allow: publishing.allow },
-    ...{ publish: publishing.publish, cancel: publishing.cancel },
+    ...{ exportKey: publishing.exportKey, publish: publishing.publish, cancel: publishing.cancel },
     confirm: (channel) =>
       ask({
         message: `Post this stream’s best clips to “${channel}”?`,

@@ -9,7 +9,7 @@ import { useNow } from '../frame/useNow.ts';
 import { countOf } from './countOf.ts';
 import { PanelHead } from './PanelHead.tsx';
 import { ReadyClips } from './ReadyClips.tsx';
-import { act, readSettings, useStreams } from './streamStore.ts';
+import { readSettings, stopWatching, useStreams } from './streamStore.ts';
 import { StreamForm } from './StreamForm.tsx';
 import { StreamPosts } from './StreamPosts.tsx';
 import { TwitchCode } from './TwitchCode.tsx';
@@ -30,6 +30,8 @@ export function StreamClipsPanel() {
       className={`max-h-(--available-height) max-w-[calc(100vw-16px)] overflow-y-auto px-3.5 py-3 text-tool ${isWide ? 'w-[428px]' : 'w-[372px]'}`}
     >
       {asksCode ? <TwitchCode twitch={twitch} /> : <View status={status} twitch={twitch} />}
+      {/* Those of the last stream still go out while the next one is waited for. */}
+      {status.state !== 'ready' && <StreamPosts {...status} />}
       {error && (
         <p role="alert" className="mt-3 text-failed">
           {error}
@@ -67,14 +69,8 @@ function View({ status, twitch }: { status: StreamClipsStatus; twitch: ReturnTyp
 }
 
 function Stop({ label = 'Stop watching' }) {
-  const busy = useStreams((streams) => streams.busy);
   return (
-    <Button
-      kind="line"
-      className="mt-3 -ml-0.5"
-      disabled={busy}
-      onClick={() => void act(() => desktop.streamClips.disconnect())}
-    >
+    <Button kind="line" className="mt-3 -ml-0.5" onClick={() => void stopWatching()}>
       {label}
     </Button>
   );

@@ -1,5 +1,5 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { usePublish } from '../publish/publishStates.ts';
 import { ACCOUNT, cancelConnect, connect, openPublish } from '../publish/publishStore.ts';
 
@@ -12,7 +12,8 @@ export function useYoutube(): boolean {
 /** The way to a channel; nothing once there is one. */
 export function YoutubeLine() {
   const at = usePublish((all) => all[ACCOUNT]?.connect) ?? 'idle';
-  const hasFailed = usePublish((all) => Boolean(all[ACCOUNT]?.error));
+  const [hasTried, setHasTried] = useState(false);
+  const hasFailed = usePublish((all) => Boolean(all[ACCOUNT]?.error)) && hasTried;
   if (at === 'connecting')
     return (
       <>
@@ -27,7 +28,12 @@ export function YoutubeLine() {
           Couldn’t open Google sign-in. Try again.
         </span>
       )}
-      <TextButton onClick={() => void connect(ACCOUNT, 'youtube')}>
+      <TextButton
+        onClick={() => {
+          setHasTried(true);
+          void connect(ACCOUNT, 'youtube');
+        }}
+      >
         {at === 'timed_out' ? 'Try again' : 'Connect YouTube'}
       </TextButton>
     </>

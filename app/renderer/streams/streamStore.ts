@@ -102,6 +102,15 @@ export async function act(work: () => Promise<StreamClipsStatus>): Promise<void>
   }
 }
 
+/** Waits for nothing: it also calls off a connect that gets no answer. */
+export async function stopWatching(): Promise<void> {
+  try {
+    useStreams.setState({ status: await desktop.streamClips.disconnect(), error: null });
+  } catch (failure) {
+    useStreams.setState({ error: failureSentence(failure) });
+  }
+}
+
 export const connect = (): Promise<void> =>
   act(async () => {
     const { canAutoPost: _post, canSee: _see, hasPassword, password, ...wish } = useStreams.getState().draft;

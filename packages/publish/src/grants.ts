@@ -46,13 +46,14 @@ export function createGrants({ exportOf, now = Date.now }: GrantParts) {
       return grant;
     },
 
-    /** Binds the film that was looked at: no other one goes out for this project. */
-    async allow(grant: PostGrant, project: Folder, file: string): Promise<boolean> {
+    /** Binds the film that was looked at: no other one goes out for this project. `key`: what it had when that began. */
+    async allow(grant: PostGrant, project: Folder, file: string, key?: string): Promise<boolean> {
       const state = states.get(grant);
       const id = pathKey(project);
       if (!state || state.posting.has(id)) return false;
       const found = await exportOf(project);
       if (!found || pathKey(found.film.file) !== pathKey(file) || !states.has(grant)) return false;
+      if (key !== undefined && key !== found.key) return false;
       if (state.posted.has(filmKey(project, found.key)) || state.posting.has(id)) return false;
       state.allowed.set(id, found);
       return true;

@@ -11,7 +11,7 @@ import { type AutoPostParts, createPosting, type Posting } from './posts/autoPos
 import type { StreamSettingsStore } from './streamSettings.ts';
 import { streamWords } from './streamWords.ts';
 
-type Given = 'obs' | 'options' | 'signal' | 'show' | 'status' | 'onSession' | 'onClip';
+type Given = 'obs' | 'options' | 'signal' | 'show' | 'status' | 'onSession' | 'onClip' | 'onLost';
 
 interface StreamClipsParts extends Omit<WatchParts, Given> {
   settings: StreamSettingsStore;
@@ -73,7 +73,6 @@ export function createStreamClips({ connectObs, flagOn, onStatus, posting, setti
 
   /** Answers when the recording program has let us in, or has not. */
   async function open(wish: WatchOptions, password: string | undefined, signal: AbortSignal): Promise<void> {
-    show({ state: 'connecting' });
     let obs: ObsClient;
     try {
       obs = await connectObs({ password });
@@ -86,6 +85,7 @@ export function createStreamClips({ connectObs, flagOn, onStatus, posting, setti
       ...{ ...parts, obs, options: wish, signal, status: () => status, show },
       onSession: () => startPosting(wish.channel),
       onClip: (clip) => posts?.offer(clip),
+      onLost: () => posts?.close(),
     });
     show({ state: 'waiting', channel: wish.channel });
     track('desktop_stream_clips_connected');
@@ -118,9 +118,14 @@ export function createStreamClips({ connectObs, flagOn, onStatus, posting, setti
       const { autoRecord, templates, vision } = rest;
       wantsPosts = autoPost;
       options = { channel, autoRecord, templates, vision, overlay: overlayChoiceOf(rest.overlay) };
-      await settings.save({ ...options, autoPost }, password);
+      await settings.save({ ...options, autoPost }, password).catch((failure: unknown) => {
+        if (!signal.aborted) show({ state: 'off' }); // what went on before has ended
+        throw failure;
+      });
       const used = password ?? (await settings.password()) ?? undefined;
-      if (!signal.aborted) await open(options, used, signal);
+      if (signal.aborted) return told();
+      show({ state: 'connecting' });
+      await open(options, used, signal);
       return told();
     },
 
@@ -129,16 +134,16 @@ export function createStreamClips({ connectObs, flagOn, onStatus, posting, setti
       return show({ state: 'off' });
     },
 
-    /** After a stream is done with, whatever came of it. */
+    /** After a stream is done with, whatever came of it. Its clips still get their words, and its posts still go out. */
     async watchNext(): Promise<StreamClipsStatus> {
       if (!options || (status.state !== 'ready' && status.state !== 'failed')) return told();
+      const { signal } = current;
       if (watch?.isOpen()) {
-        const { signal } = current;
         show({ state: 'waiting', channel: options.channel });
         await begin(watch, signal);
         return told();
       }
-      const signal = reset();
+      show({ state: 'connecting' });
       const password = (await settings.password()) ?? undefined;
       if (!signal.aborted) await open(options, password, signal);
       return told();

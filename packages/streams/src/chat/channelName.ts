@@ -1,7 +1,10 @@
-/** A channel's name from whatever people type for it: "@Holm", "twitch.tv/holm", the address of a page. */
+const onSite = /^(?:https?:\/\/)?(?:www\.|m\.)?twitch\.tv\/(?:popout\/|moderator\/)?([^/?#]+)/i;
+/** Pages of the site itself. */
+const noChannels = new Set(['videos', 'directory', 'settings', 'search', 'activate']);
+
+/** A channel's name from whatever people type for it: "@Holm", "twitch.tv/holm", the address of one of its pages. */
 export function channelName(typed: string): string | undefined {
-  const [, name = ''] =
-    /^(?:(?:https?:\/\/)?(?:www\.|m\.)?twitch\.tv\/|[@#])?([^/?#]+)\/?(?:[?#].*)?$/i.exec(typed.trim()) ?? [];
+  const [, name = ''] = onSite.exec(typed.trim()) ?? /^[@#]?(\w+)$/.exec(typed.trim()) ?? [];
   const lower = name.toLowerCase();
-  return /^[a-z\d]\w{2,24}$/.test(lower) ? lower : undefined;
+  return /^[a-z\d]\w{2,24}$/.test(lower) && !noChannels.has(lower) ? lower : undefined;
 }

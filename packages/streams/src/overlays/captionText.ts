@@ -54,7 +54,7 @@ export function namedCaption(
   const isName = (word: string) => name !== undefined && plain(word) === plain(name);
   const words = text.split(/\s+/).filter(Boolean);
   const written = words.map((word) => (isName(word) ? `<span class="so-name">${esc(word)}</span>` : esc(word)));
-  const endsInWord = /[\p{L}\p{N}]$/u.test(text);
+  const endsInWord = /[\p{L}\p{N}][^\s?]*$/u.test(text);
   const last = endsInWord ? written.pop()! + endMark : written.splice(-2).join(' ');
   return [...written, `<span class="kept">${last}</span>`].join(' ');
 }

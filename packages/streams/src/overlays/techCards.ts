@@ -23,7 +23,7 @@ export const techCards: Record<string, CardMember> = {
     accents,
     intro: 0.9,
     build({ accent, camH, caption, channel, source }) {
-      const text = { max: 66, width: 878, height: 220, lineHeight: 1.12, glyph: 0.76, tracking: 1 };
+      const text = { max: 64, width: 878, height: 220, lineHeight: 1.12, glyph: 0.76, tracking: 1 };
       return {
         css: `${placeCss(camH)}
         .card { position: relative; width: 960px; box-sizing: border-box; background: ${ground}; padding: 22px 41px 24px; overflow: hidden; }

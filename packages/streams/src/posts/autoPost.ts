@@ -33,7 +33,10 @@ export interface AutoPostParts {
   confirm: (channelTitle: string) => Promise<boolean>;
   mint: (grant: PostGrant) => PostGrant;
   revoke: (grant: PostGrant) => void;
-  allow: (grant: PostGrant, project: Folder, file: string) => Promise<boolean | 'clip_changed'>;
+  /** Tells a project's newest export from any later one. */
+  exportKey: (project: Folder) => Promise<string | undefined>;
+  /** Only the film that was looked at. */
+  allow: (grant: PostGrant, project: Folder, file: string, key?: string) => Promise<boolean | 'clip_changed'>;
   publish: (
     grant: PostGrant,
     project: Folder,
@@ -61,7 +64,8 @@ const leastScore = 4;
 /** The height of it is more telling than its first frame. */
 const coverAfter: Seconds = 0.3;
 const music = { score: 0.5, share: 0.5 };
-const holdsPlace = new Set<StreamPost['state']>(['pending', 'awaiting', 'posting', 'posted']);
+const canStop = new Set<StreamPost['state']>(['pending', 'awaiting', 'posting']);
+const holdsPlace = new Set<StreamPost['state']>([...canStop, 'posted']);
 
 const count = (step: string, fields: Record<string, string | number> = {}) =>
   track('desktop_stream_clips_autopost', { step, ...fields });
@@ -74,6 +78,10 @@ export function createPosting(parts: AutoPostParts, stream: { channel: string | 
   const holds = new Map<Folder, NodeJS.Timeout>();
   const awaiting = new Map<Folder, { grant: PostGrant; form: PublishForm }>();
   const checks = new Map<Folder, AbortController>();
+  /** Of one clip at a time: what its check is at. */
+  let checking = '';
+  /** Stopped while they were being handed over, when there was nothing to call off yet. */
+  const stopWanted = new Set<Folder>();
   let chain: Promise<unknown> = Promise.resolve();
   let isOver = false;
 
@@ -126,7 +134,7 @@ export function createPosting(parts: AutoPostParts, stream: { channel: string | 
       await check(post, { grant, form }, AbortSignal.any([closed.signal, stop.signal]));
     } catch (failure) {
       if (post.state !== 'pending') return;
-      noteError(failure, 'streamClipsAutoPost');
+      noteError(failure, `streamClipsAutoPost${checking}`);
       settle(post, 'refused', { code: 'check_failed' });
     } finally {
       checks.delete(path);
@@ -135,8 +143,11 @@ export function createPosting(parts: AutoPostParts, stream: { channel: string | 
 
   async function check(post: StreamPost, to: { grant: PostGrant; form: PublishForm }, signal: AbortSignal) {
     const { path } = post;
+    checking = 'Export';
     const file = await parts.render(path, signal);
     signal.throwIfAborted();
+    checking = 'Music';
+    const key = await parts.exportKey(path);
     const scores = await parts.musicScores(file, signal);
     signal.throwIfAborted();
     if (!scores.length) throw new Error("The clip's sound had nothing to check for music.");
@@ -146,7 +157,8 @@ export function createPosting(parts: AutoPostParts, stream: { channel: string | 
       count('music_held', { music_share: percent(share), music_max: percent(Math.max(...scores)) });
       return settle(post, 'refused', { code: 'music' });
     }
-    const allowed = await parts.allow(to.grant, path, file);
+    checking = 'Allow';
+    const allowed = await parts.allow(to.grant, path, file, key);
     signal.throwIfAborted();
     if (allowed !== true) return settle(post, 'refused', { code: allowed || 'auto_publish_not_allowed' });
     if ((await approvals.count(to.grant.channelTitle)) < approvalsWanted) {
@@ -182,16 +194,18 @@ export function createPosting(parts: AutoPostParts, stream: { channel: string | 
           settle(post, code === 'cancelled' ? 'stopped' : 'refused', { ...(code && { code }) });
       });
       if (isPublishFailure(answer)) settle(post, 'refused', { code: answer.error_code });
+      else if (stopWanted.has(post.path)) parts.cancel(post.path);
     } catch (failure) {
       noteError(failure, 'streamClipsAutoPostPublish');
       if (post.state === 'posting') settle(post, 'refused', { code: 'request_failed' });
     }
   }
 
-  const find = (path: Folder) => told.posts.find((post) => post.path === path && holdsPlace.has(post.state));
+  const find = (path: Folder) => told.posts.find((post) => post.path === path && canStop.has(post.state));
 
   return {
     told: (): StreamPosting => ({ ...told, posts: told.posts.map((post) => ({ ...post })) }),
+    /** One that has not gone out yet. */
     find,
     offer(clip: OfferedClip): void {
       chain = chain.then(() => offer(clip)).catch((failure: unknown) => noteError(failure, 'streamClipsAutoPost'));
@@ -213,8 +227,11 @@ export function createPosting(parts: AutoPostParts, stream: { channel: string | 
     },
     stop(path: Folder): void {
       const post = find(path);
-      if (post?.state === 'posting') return parts.cancel(path);
-      if (!post || post.state === 'posted') return undefined;
+      if (!post) return undefined;
+      if (post.state === 'posting') {
+        stopWanted.add(path);
+        return parts.cancel(path);
+      }
       awaiting.delete(path);
       clearTimeout(holds.get(path));
       holds.delete(path);

@@ -39,6 +39,7 @@ function open(changes: Partial<AutoPostParts> = {}, approvedBefore = 3) {
     },
     flagOn: async () => true,
     cancel: vi.fn(),
+    exportKey: async (project) => String(exports.get(project)),
     async publish(grant, project, { title }, hear) {
       const taken = await grants.take(grant, project);
       if ('refusal' in taken) return { error_code: taken.refusal, status: 0 };
@@ -106,6 +107,20 @@ test.each([
   expect(states()).toEqual([code]);
 });
 
+test('who stops a post while it is being handed over keeps it back', async () => {
+  let answer: (answer: { ok: true }) => void;
+  const publish = () => new Promise<{ ok: true }>((handed) => (answer = handed));
+  const { offer, parts, states, stop } = open({ publish, holdMs: 10 });
+  offer('clip');
+  await vi.advanceTimersByTimeAsync(20);
+  expect(states()).toEqual(['posting']);
+  stop('/clip');
+  vi.mocked(parts.cancel).mockClear(); // there was nothing to call off yet
+  answer!({ ok: true });
+  await settled();
+  expect(parts.cancel).toHaveBeenCalledWith('/clip');
+});
+
 test('without a channel, or without a yes, nothing is offered', async () => {
   const none = open({ channel: async () => undefined });
   const no = open({ confirm: async () => false });
@@ -126,6 +141,7 @@ test('a grant is for its own films, each once, and for nobody who copies it', as
   const refused = (refusal: string) => ({ refusal });
   expect(await allow({ ...grant }, '/a', '/a.mp4')).toBe(false);
   expect(await allow(grant, '/a', '/other.mp4')).toBe(false);
+  expect(await allow(grant, '/a', '/a.mp4', 'another key')).toBe(false);
   expect(await take(grant, '/a')).toEqual(refused('auto_publish_not_allowed'));
   expect(await allow(grant, '/a', '/a.mp4')).toBe(true);
   key = '2'; // exported anew since

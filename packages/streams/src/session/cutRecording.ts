@@ -1,5 +1,4 @@
 import { probe } from '@vantora/ffmpeg/probe.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { type Material, materialOf } from '../clips/makeClip.ts';
@@ -64,10 +63,10 @@ export async function cutRecording(parts: CutParts): Promise<CutResult> {
     ...{ chat: session.chat, loud, duration, viewerClips: made, most: mostClips + session.clips.length },
     ...(looked && { seen: looked }),
   });
-  const left = picked
-    .filter((moment) => !isBuilt(session, onWall(clock, moment)) && !live.isCut(wallAt(clock, moment.peak)))
-    .slice(0, room);
-  const moments = looked?.length ? await look!.centre(left, { file, duration }, signal) : left;
+  const isFree = (moment: Moment) =>
+    !isBuilt(session, onWall(clock, moment)) && !live.isCut(wallAt(clock, moment.peak));
+  const left = picked.filter(isFree).slice(0, room);
+  const moments = looked?.length ? await look!.centre(left, { file, duration, isFree }, signal) : left;
 
   onProgress(0, moments.length);
   let failed = 0;
@@ -81,9 +80,7 @@ export async function cutRecording(parts: CutParts): Promise<CutResult> {
     }
     onProgress(done + 1, moments.length);
   }
-  if (failed && !session.clips.length)
-    throw new Refusal('None of the moments could be cut. Free some space on the disk, then stream again.');
-  const vision = look && { vision: looked?.length ? ('on' as const) : ('unavailable' as const) };
+  const vision = look && room > 0 && { vision: looked?.length ? ('on' as const) : ('unavailable' as const) };
   const bursts = picked.filter(({ ratio }) => ratio !== undefined).length;
   return { seconds: duration, failed, bursts, soundLost, seen: looked ?? [], ...vision };
 }

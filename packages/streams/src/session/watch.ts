@@ -48,6 +48,8 @@ export interface WatchParts {
   /** A stream begins. */
   onSession: () => void;
   onClip: (clip: OfferedClip) => void;
+  /** Nothing came of it that the person could look at. */
+  onLost: () => void;
   status: () => StreamState;
   show: (status: StreamState) => void;
   signal: AbortSignal;
@@ -213,10 +215,12 @@ export function createWatch(parts: WatchParts) {
           }),
         );
       // Where there are several, their seconds are not those of one another.
+      if (!session.clips.length && results.some(({ failed }) => failed)) throw new Error('no moment could be cut');
       const clips = orderClips(session.clips, results.length === 1 ? results[0]!.seen : []);
       const built = builtMessage(results, clips.length);
       const message = isCut ? `${streamWords.closedEarly} ${built}` : built;
-      const vision = results.find((one) => one.vision === 'on')?.vision ?? results[0]!.vision;
+      const looks = results.map((one) => one.vision);
+      const vision = looks.includes('on') ? 'on' : looks.find(Boolean);
       show({ state: 'ready', clips, message, ...(vision && { vision }) });
       const minutes = Math.round(results.reduce((sum, { seconds }) => sum + seconds, 0) / 60);
       track('desktop_stream_clips_built', { clips: clips.length, minutes, viewerClips: viewerClips.length });
@@ -227,6 +231,7 @@ export function createWatch(parts: WatchParts) {
         const clips = orderClips(session.clips, []);
         return show({ state: 'ready', clips, message: streamWords.closedEarly });
       }
+      parts.onLost();
       show({ state: 'failed', message: isCut ? obsWords.closedLive : streamWords.buildFailed });
     } finally {
       await rest();
@@ -241,7 +246,9 @@ export function createWatch(parts: WatchParts) {
     await rest();
     if (signal.aborted || running) return;
     const clips = orderClips(ended.session.clips, []);
-    show(clips.length ? { state: 'ready', clips, message: why.some } : { state: 'failed', message: why.none });
+    if (clips.length) return show({ state: 'ready', clips, message: why.some });
+    parts.onLost();
+    show({ state: 'failed', message: why.none });
   }
 
   async function streamStarted() {
@@ -249,8 +256,11 @@ export function createWatch(parts: WatchParts) {
     if (options.autoRecord) {
       const { outputActive } = await obs.request('GetRecordStatus');
       if (outputActive !== true) {
-        await obs.request('StartRecord');
-        started.recording = true;
+        // Where it cannot, as with a full disk, the person is told that nothing is recorded.
+        await obs.request('StartRecord').then(
+          () => (started.recording = true),
+          (failure: unknown) => noteError(failure, 'streamClipsStreamStart'),
+        );
       }
     }
     if (!signal.aborted) startSession();

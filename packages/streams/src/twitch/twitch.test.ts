@@ -33,6 +33,8 @@ const known = async () =>
 test.each([
   ['@HolmFerries', 'holmferries'],
   ['https://www.twitch.tv/holmferries?x=1', 'holmferries'],
+  ['https://www.twitch.tv/holmferries/videos?filter=all', 'holmferries'],
+  ['twitch.tv/videos/12345', undefined],
   ['twitch.tv/', undefined],
   ['two words', undefined],
   ['https://elsewhere.test/holm', undefined],

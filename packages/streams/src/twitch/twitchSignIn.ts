@@ -33,7 +33,7 @@ interface SignInParts {
   secrets: SecretFile;
   /** Opens a page in the person's browser. */
   open: (address: string) => Promise<unknown>;
-  onChange: () => void;
+  onChange: (view: TwitchView) => void;
   now?: () => Epoch;
   sleep?: (ms: number, signal: AbortSignal) => Promise<unknown>;
 }
@@ -67,7 +67,7 @@ export function createTwitchSignIn(parts: SignInParts) {
 
   function show(next: TwitchView): TwitchView {
     view = next;
-    onChange();
+    onChange(view);
     return view;
   }
 
@@ -215,9 +215,9 @@ export function createTwitchSignIn(parts: SignInParts) {
 
     async cancel(): Promise<TwitchView> {
       await load();
-      if (view.state !== 'code' && view.state !== 'failed') return view;
-      begin();
-      return show(off);
+      if (view.state === 'connected') return view;
+      begin(); // also while a code is only being asked for
+      return view.state === 'off' ? view : show(off);
     },
 
     async disconnect(): Promise<TwitchView> {

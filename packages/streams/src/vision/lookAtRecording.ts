@@ -1,7 +1,7 @@
 import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { track } from '@vantora/system/reports/track.ts';
-import { chunkSeconds, type Moment, type SeenChunk, windowAround } from '../moments/pickMoments.ts';
+import { chunkSeconds, type Moment, overlap, type SeenChunk, windowAround } from '../moments/pickMoments.ts';
 import { dullLabels, labelReasons } from '../moments/reasons.data.ts';
 import { framesOf, tileOf } from './frames.ts';
 
@@ -26,8 +26,12 @@ interface Recording {
 export interface LookAtRecording {
   /** Nothing where the pictures could not be looked at. */
   score: (recording: Recording, signal: AbortSignal) => Promise<SeenChunk[] | undefined>;
-  /** Moves moments to where the action peaks in their half minute. */
-  centre: (moments: Moment[], recording: Recording, signal: AbortSignal) => Promise<Moment[]>;
+  /** Moves moments to where the action peaks in their half minute, unless that is another one's place, or not free. */
+  centre: (
+    moments: Moment[],
+    recording: Recording & { isFree: (moment: Moment) => boolean },
+    signal: AbortSignal,
+  ) => Promise<Moment[]>;
 }
 
 const atOnce = 3;
@@ -98,7 +102,7 @@ export function createLook({ ask, folder }: { ask: AskAboutPictures; folder: str
       return valued(kept);
     },
 
-    async centre(moments, { duration, file }, signal) {
+    async centre(moments, { duration, file, isFree }, signal) {
       const chunkOf = ({ peak }: Moment) => Math.floor(peak / chunkSeconds) * chunkSeconds;
       const inSlot = createSlots(atOnce);
       const peaks = new Map<Seconds, Seconds>();
@@ -112,11 +116,18 @@ export function createLook({ ask, folder }: { ask: AskAboutPictures; folder: str
       );
       await Promise.all(finding);
       signal.throwIfAborted();
-      track('desktop_stream_clips_vision', { ...noted, candidates: moments.length, recentred: peaks.size });
-      return moments.map((moment) => {
+      const placed = [...moments];
+      let recentred = 0;
+      for (const [at, moment] of moments.entries()) {
         const peak = peaks.get(chunkOf(moment));
-        return peak === undefined ? moment : { ...moment, peak, ...windowAround(peak, duration) };
-      });
+        if (peak === undefined) continue;
+        const moved = { ...moment, peak, ...windowAround(peak, duration) };
+        if (!isFree(moved) || placed.some((other, place) => place !== at && overlap(other, moved))) continue;
+        placed[at] = moved;
+        recentred += 1;
+      }
+      track('desktop_stream_clips_vision', { ...noted, candidates: moments.length, recentred });
+      return placed;
     },
   };
 }

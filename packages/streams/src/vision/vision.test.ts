@@ -52,10 +52,13 @@ test('what only the pictures show is found, and a moment moves to where it peaks
   expect(seen).toHaveLength(5);
   expect(seen![0]).toMatchObject({ start: 60, label: 'win' });
   const moment: Moment = { start: 56, peak: 65, end: 68, score: 4, why: 'Chat burst' };
-  const [moved] = await centre([moment], recording, signal);
+  const [moved] = await centre([moment], { ...recording, isFree: () => true }, signal);
   expect(moved!.peak).toBeGreaterThan(68);
   expect(moved!.peak).toBeLessThan(80);
   expect(moved!.end - moved!.start).toBe(12);
+  const other = { ...moment, start: 71, peak: 80, end: 83 };
+  const both = await centre([moment, other], { ...recording, isFree: () => true }, signal);
+  expect(both, 'two moments do not become one clip').toEqual([moment, other]);
   expect(await readdir(folder), 'no picture is left').toEqual(['stream.mp4']);
 });
 
