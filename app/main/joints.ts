@@ -99,7 +99,10 @@ interface Provided {
   referenceExamples: () => ReferenceExample[];
 
   /** Tells the person of something also while they look elsewhere. */
-  notifyPerson: (notice: { title: string; body: string }, kind: 'avatar_ready' | 'stream_post') => void;
+  notifyPerson: (
+    notice: { title: string; body: string },
+    kind: 'avatar_ready' | 'stream_post' | 'zozirirud_added',
+  ) => void;
 
   // Updates and packs
   videoTools: VideoTools;

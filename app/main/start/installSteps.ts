@@ -109,6 +109,11 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     load: async () => (await import('../podcast/installPodcast.ts')).installPodcast,
   },
   {
+    name: 'zozirirud',
+    firstUse: { calls: ['zozirirud:'] },
+    load: async () => (await import('../podcast/installZozirirud.ts')).installZozirirud,
+  },
+  {
     name: 'publish',
     firstUse: { calls: ['publish:'] },
     load: async () => (await import('../publish/installPublish.ts')).installPublish,

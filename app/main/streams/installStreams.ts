@@ -2,7 +2,7 @@ import { keychainFor } from '@vantora/account/secrets/keychain.ts';
 import { joinChat } from '@vantora/streams/chat/joinChat.ts';
 import { createClipMaker } from '@vantora/streams/clips/makeClip.ts';
 import { connectObs } from '@vantora/streams/obs/obsClient.ts';
-import { createSecretFile } from '@vantora/streams/secretFile.ts';
+import { createSecretFile } from '@vantora/account/secrets/secretFile.ts';
 import { createStreamClips } from '@vantora/streams/streamClips.ts';
 import { createStreamSettings } from '@vantora/streams/streamSettings.ts';
 import { createCodeTeller } from '@vantora/streams/twitch/codeTeller.ts';

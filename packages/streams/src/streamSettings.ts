@@ -3,7 +3,7 @@ import { overlayChoiceOf } from '@vantora/studio-contracts/streams/overlays.data
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { join } from 'node:path';
-import type { SecretFile } from './secretFile.ts';
+import type { SecretFile } from '@vantora/account/secrets/secretFile.ts';
 
 /** What the person has agreed to about pictures of their stream. It changes with the sentence that tells it. */
 const consent = 'four-frames-each-30-s';

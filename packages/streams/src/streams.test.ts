@@ -10,7 +10,7 @@ import { openHouse } from '../../../dev/service/house.ts';
 import { joinChat } from './chat/joinChat.ts';
 import { connectObs } from './obs/obsClient.ts';
 import { obsWords } from './obs/obsWords.ts';
-import { createSecretFile } from './secretFile.ts';
+import { createSecretFile } from '@vantora/account/secrets/secretFile.ts';
 import { createStreamClips } from './streamClips.ts';
 import { createStreamSettings } from './streamSettings.ts';
 

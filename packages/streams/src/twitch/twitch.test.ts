@@ -7,7 +7,7 @@ import { openHouse } from '../../../../dev/service/house.ts';
 import { channelName } from '../chat/channelName.ts';
 import { type ChatEvent, eventOf, parseLine } from '../chat/chatLines.ts';
 import { joinChat } from '../chat/joinChat.ts';
-import { createSecretFile } from '../secretFile.ts';
+import { createSecretFile } from '@vantora/account/secrets/secretFile.ts';
 import { createCodeTeller } from './codeTeller.ts';
 import { createHelix } from './helix.ts';
 import { createTwitchSignIn } from './twitchSignIn.ts';

@@ -5,7 +5,7 @@ import { request } from '@vantora/system/http/request.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ChatCredentials } from '../chat/joinChat.ts';
-import type { SecretFile } from '../secretFile.ts';
+import type { SecretFile } from '@vantora/account/secrets/secretFile.ts';
 import type { TwitchSite } from './twitchSite.ts';
 import { readTokens, tokensFrom, type TwitchTokens } from './twitchTokens.ts';
 

@@ -1,7 +1,7 @@
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { z } from 'zod';
-import type { SecretFile } from '../secretFile.ts';
+import type { SecretFile } from '@vantora/account/secrets/secretFile.ts';
 
 const tokens = z.object({
   accessToken: z.string().min(1),

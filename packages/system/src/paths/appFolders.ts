@@ -9,8 +9,10 @@ export function dataFolder(env: NodeJS.ProcessEnv = process.env): string {
 /** Where new projects go unless the person has chosen another folder. `fixed`: for this launch nobody can. */
 export function projectsRoot(env: NodeJS.ProcessEnv = process.env): { folder: string; fixed: boolean } {
   if (env.VANTORA_PROJECTS_ROOT) return { folder: resolve(env.VANTORA_PROJECTS_ROOT), fixed: true };
-  return { folder: join(homedir(), process.platform === 'darwin' ? 'Movies' : 'Videos', 'Vantora'), fixed: false };
+  return { folder: join(videosFolder(), 'Vantora'), fixed: false };
 }
+
+export const videosFolder = (): string => join(homedir(), process.platform === 'darwin' ? 'Movies' : 'Videos');
 
 function defaultDataFolder({ APPDATA, XDG_CONFIG_HOME }: NodeJS.ProcessEnv) {
   if (process.platform === 'win32') return join(APPDATA ?? join(homedir(), 'AppData', 'Roaming'), 'Vantora');

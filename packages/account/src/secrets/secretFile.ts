@@ -1,4 +1,4 @@
-import type { Keychain } from '@vantora/account/secrets/keychain.ts';
+import type { Keychain } from './keychain.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -17,7 +17,7 @@ export function createSecretFile(file: string, keychain: Keychain) {
     async read(): Promise<string | null> {
       if (held !== undefined) return held;
       const text = await load().catch((failure: unknown) => {
-        noteError(failure, 'streamSecrets');
+        noteError(failure, 'secretFile');
         return null;
       });
       return (held ??= text); // another call may have written meanwhile
