@@ -13,6 +13,7 @@ import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { clipsOf } from './clipService.ts';
 import { colourOf } from './colourService.ts';
+import { keepLastSettings } from './episodeHandlers.ts';
 import { episodesOf } from './episodeService.ts';
 import { podcastOf } from './podcastService.ts';
 import { podcastUsageOf } from './podcastUsage.ts';
@@ -44,6 +45,7 @@ export const agentWorkOf = oncePerApp((host: Host) => {
       try {
         const made = await making;
         if (!made.ok) throw new Refusal(made.error);
+        keepLastSettings(host, project);
         return made;
       } finally {
         signal.removeEventListener('abort', stop);

@@ -34,12 +34,15 @@ async function texts(): Promise<Record<string, string>> {
 }
 
 test('a session becomes an episode, and the step is taken back byte by byte', async () => {
+  // The page with all cameras comes with the first look at them.
+  await expect.poll(async () => (await status()).lanes, { timeout: 20_000 }).toBeDefined();
   expect((await status()).episode).toBeUndefined();
   const before = await texts();
   const made = await make();
   expect(made).toMatchObject({ ok: true, summary: 'Episode: 3 ums, 1 false start, 2 pauses out' });
   const { episode, transcript } = await status();
   expect(transcript).toBe(true);
+  expect(episode?.undo).toBe(made.ok && made.entryId);
   expect(episode).toMatchObject({ style: 'speaker-cuts', edited: false, summary: { ums: 3, restarts: 1 } });
   const page = await readFile(join(project, 'index.html'), 'utf8');
   expect(page).toContain('data-track-kind="captions"');

@@ -3,11 +3,13 @@ import { readShowNotes } from '@vantora/podcast/notes/showNotes.ts';
 import { readLastSettings, saveLastSettings } from '@vantora/podcast/plan/lastSettings.ts';
 import { PlanRefused } from '@vantora/podcast/plan/checkPlan.ts';
 import { fillerSettingOf } from '@vantora/podcast/plan/planCuts.ts';
+import { records } from '@vantora/podcast/projectPaths.ts';
 import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
 import { WordsRefusal } from '@vantora/podcast/words/writeDown.ts';
 import { readSessionWords } from '@vantora/podcast/words/sessionWords.ts';
 import type { EpisodeMade, podcastCutBridge } from '@vantora/studio-contracts/bridge/areas/podcast/cut.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import { silenceSettingOf } from '@vantora/studio-contracts/podcast/cutSettings.data.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
@@ -15,6 +17,7 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
+import { studioOf } from '../studio/studioService.ts';
 import { answered } from './answered.ts';
 import { cutWorkOf } from './cutWorkService.ts';
 import { episodesOf, VoicesRefusal } from './episodeService.ts';
@@ -38,10 +41,20 @@ export function buildEpisodeHandlers(host: Host): Episode {
   const podcast = podcastOf(host);
   const episodes = episodesOf(host);
   const { check } = projectsOf(host).open;
+  const { histories } = studioOf(host);
+
+  /** The step that has written the cut which the project has now. */
+  async function madeBy(project: Folder): Promise<string | undefined> {
+    const steps = (await histories.historyOrNone(project))?.list() ?? [];
+    const writesPlan = ({ files }: HistoryStep) => files.some(({ path }) => path === records.plan);
+    const last = steps.findLast((step) => !step.undone && step.undoes === undefined && writesPlan(step));
+    return last?.id;
+  }
 
   podcast.addFields(async (project) => {
     const [episode, notes] = await Promise.all([readEpisode(project), readShowNotes(project)]);
-    return { ...(episode && { episode }), ...(notes && { notes }) };
+    const undo = episode && (await madeBy(project));
+    return { ...(episode && { episode: { ...episode, ...(undo && { undo }) } }), ...(notes && { notes }) };
   });
 
   return {

@@ -23,6 +23,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { randomUUID } from 'node:crypto';
 import { footageOf } from '../footage/footageService.ts';
 import type { Host } from '../host.ts';
@@ -39,6 +40,8 @@ import { sessionWordsOf } from './sessionWordsService.ts';
 
 const noSpeech = 'No speech was found in this recording, so there is nothing to cut. Your footage is untouched.';
 const noCameras = 'This project has no podcast cameras yet. Line up a recording first.';
+
+const mostTries = 3;
 
 /** The voices must be given to people first. */
 export class VoicesRefusal extends Refusal {}
@@ -76,19 +79,14 @@ export const episodesOf = oncePerApp((host: Host) => {
     const { captions: before, others } = await captionFilesIn(project);
     const files: FilesOfStep = {};
     const sounds = new Set(rows.flatMap(({ kind, src }) => (kind === 'audio' ? [src] : [])));
-    const seats = [...new Set(played.flatMap(({ seat }) => (typeof seat === 'number' ? [seat] : [])))];
     let page = html;
     for (const src of sounds) {
       const said = await captions.saidIn(project, src);
       if (!said) continue;
       const texts = { html: page, files: { ...others, ...(!isNew && before), ...withoutGone(files) } };
-      const looks = captionLooks(
-        labels,
-        seats.toSorted((a, b) => a - b),
-      );
       const dressed = await ask('caption', {
         ...{ texts, said: { ...said, src } },
-        looks: await withPages(looks, captions.styles.style),
+        looks: await withPages(captionLooks(labels, played), captions.styles.style),
       });
       page = dressed.html;
       Object.assign(files, dressed.files);
@@ -100,11 +98,18 @@ export const episodesOf = oncePerApp((host: Host) => {
   /** The same for the page as it is now, whatever else somebody has changed in it. */
   async function redress(project: Folder, cameras: CameraRecord): Promise<FilesOfStep> {
     const rows = await readRows(project);
-    const html = rows && String(await readInside(project, FILM_PAGE));
-    if (!html) return {};
-    const files = await dress(project, cameras, { html, rows, isNew: false });
-    if (filmPrint(html) !== rows.film) return files;
-    return { ...files, [records.episode]: recordText({ ...rows, film: filmPrint(files[FILM_PAGE]!) }) };
+    if (!rows) return {};
+    const readPage = async () => String((await unlessMissing(readInside(project, FILM_PAGE))) ?? '');
+    for (let tries = 0; tries < mostTries; tries += 1) {
+      const html = await readPage();
+      if (!html) return {};
+      const files = await dress(project, cameras, { html, rows, isNew: false });
+      // Other programs write the page without asking anybody.
+      if ((await readPage()) !== html) continue;
+      if (filmPrint(html) !== rows.film) return files;
+      return { ...files, [records.episode]: recordText({ ...rows, film: filmPrint(files[FILM_PAGE]!) }) };
+    }
+    throw new Refusal('The film is being changed by another program. Try again when that has ended.');
   }
 
   async function make(project: Folder, asked: Partial<EpisodeSettings>): Promise<EpisodeMade> {

@@ -1,5 +1,6 @@
 /** How the steps of a podcast's edit go, in words and numbers. Nothing here changes what a call answers. */
 import { firstStep, readIntake } from '@vantora/podcast/session/intakeRecord.ts';
+import { PlanRefused } from '@vantora/podcast/plan/checkPlan.ts';
 import { records } from '@vantora/podcast/projectPaths.ts';
 import { bucketOf } from '@vantora/footage/added/summarizeFootage.ts';
 import type { CallEvent } from '@vantora/studio-contracts/bridge/entry.ts';
@@ -105,11 +106,10 @@ export const podcastUsageOf = oncePerApp((host: Host) => {
       const end = (fields: ReportFields) =>
         track('desktop_podcast_episode_ended', { ...start, seconds: secondsSince(began), ...fields });
       if ('failure' in ended) {
-        const { name } = ended.failure as Error;
-        const isStopped = name === 'AbortError';
+        const isStopped = (ended.failure as Error).name === 'AbortError';
         return end({
           result: isStopped ? 'stopped' : 'refused',
-          ...(name === 'PlanRefused' && { refused_by: 'plan_check' }),
+          ...(ended.failure instanceof PlanRefused && { refused_by: 'plan_check' }),
         });
       }
       const { blending, code, need, ok, voices, warning } = record(ended.answer);

@@ -1,4 +1,5 @@
 import { readVoices } from '@vantora/podcast/people/linkVoices.ts';
+import { mostPeople } from '@vantora/podcast/people/nameCameras.ts';
 import { seatsFromTurns, turnsFromWords } from '@vantora/podcast/people/seatsOfTurns.ts';
 import { seatWords } from '@vantora/podcast/people/seatWords.ts';
 import { keptCameraSound, voicesOfSession } from '@vantora/podcast/people/sessionVoices.ts';
@@ -9,6 +10,7 @@ import { WordsRefusal, writeDownSession } from '@vantora/podcast/words/writeDown
 import { sidecarOf } from '@vantora/words/sidecar.ts';
 import type { PodcastNeed, PodcastProgress } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
 import type { CameraRecord } from '@vantora/studio-contracts/podcast/recordingSession.ts';
+import { isRefusal, Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { TranscriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 import { writeJsonInside } from '@vantora/system/files/insideProject.ts';
@@ -27,6 +29,8 @@ interface Run {
   signal: AbortSignal;
   report: (progress: PodcastProgress) => void;
 }
+
+const notWritten = 'The words of this recording could not be written down. Try again; what is done so far is kept.';
 
 /** What is said in recordings that are lined up. */
 export const sessionWordsOf = oncePerApp((host: Host) => {
@@ -67,10 +71,15 @@ export const sessionWordsOf = oncePerApp((host: Host) => {
       return words;
     } catch (failure) {
       if (signal.aborted) throw failure;
-      const { message, need } = failure as WordsRefusal;
-      if (failure instanceof WordsRefusal)
-        problems.set(pathKey(project), { key: sessionKey(cameras), error: message, need });
-      throw failure;
+      const key = sessionKey(cameras);
+      if (isRefusal(failure)) {
+        const need = failure instanceof WordsRefusal ? failure.need : undefined;
+        problems.set(pathKey(project), { key, error: failure.message, need });
+        throw failure;
+      }
+      noteError(failure, 'writeDownSession');
+      problems.set(pathKey(project), { key, error: notWritten });
+      throw new Refusal(notWritten);
     }
   }
 
@@ -99,7 +108,8 @@ export const sessionWordsOf = oncePerApp((host: Host) => {
     { words }: Readonly<SessionWords>,
     signal: AbortSignal,
   ) {
-    const turns = await sessions.speakerTurns(project, cameras, signal);
+    const heard = await sessions.speakerTurns(project, cameras, signal);
+    const turns = heard?.filter(({ seat }) => seat < mostPeople);
     if (turns?.length) return { words: seatsFromTurns(words, turns), turns, asksWhose: false };
     const sounds = await keptCameraSound(project, cameras, signal);
     const voiceOf = voicesOfSession(project, cameras, words, signal);

@@ -1,3 +1,4 @@
+import { unknownSeat } from '@vantora/studio-contracts/podcast/speakerCaptions.data.ts';
 import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
 import {
   DEFAULT_INPUT_LIMITS,
@@ -87,7 +88,7 @@ export function buildCaptionLayers({
   const all = heard.flatMap((line) => lineAsWritten(line, limits));
   // A line makes room for the next one, whoever says that.
   const nextStart = new Map(all.map((line, at) => [line, all[at + 1]?.[0]!.start ?? Infinity]));
-  const lines = seats ? all.filter(([word]) => word!.seat !== undefined && seats.includes(word!.seat)) : all;
+  const lines = seats ? all.filter(([word]) => seats.includes(word!.seat ?? unknownSeat)) : all;
 
   return groupCaptionLayers(lines, limits).map((layer) => {
     const since = (second: Seconds) => tidy(second - layer.start);

@@ -79,8 +79,7 @@ export async function makeClipPages(
       camera: await maker.reelCamera(),
     });
     const said = words.filter((word) => !title || word.start >= titleSeconds);
-    const seats = [...new Set(said.flatMap(({ seat }) => (typeof seat === 'number' ? [seat] : [])))];
-    const looks = captions === undefined ? captionLooks(cameras.labels, seats) : pickedLooks(captions);
+    const looks = captions === undefined ? captionLooks(cameras.labels, said) : pickedLooks(captions);
     const dressed = await withCaptions(id, page, own, said, looks, maker.styleOf);
     for (const name of before.filter((one) => one.startsWith(`${id}-`))) files[`${folder}/${name}`] = null;
     Object.assign(files, dressed.files, { [clipPageOf(id)]: dressed.html });

@@ -43,17 +43,29 @@ function coveredBy(clips: readonly { start: Seconds; duration: Seconds }[], dura
   };
 }
 
-/** Of a sentence that begins before there is a picture, nothing stays; and so at the end. */
-function wholeSentences({ start, end }: RecordingSpan, words: readonly RecordedWord[]): RecordingSpan {
+/** Of a sentence that begins before there is a picture, nothing stays; and so at the end. Half of a word is understood. */
+function wholeSentences(
+  { start, end }: RecordingSpan,
+  words: readonly RecordedWord[],
+  duration: Seconds,
+): RecordingSpan {
   const breaks = thoughts(words);
-  const first = words.findIndex((word) => word.start >= start - SNAP_S);
+  const middleOf = (word: RecordedWord) => (word.start + word.end) / 2;
   const isWhole = (at: number) => at <= 0 || at >= words.length || isSentenceEnd(words[at - 1]!);
+  const first = words.findIndex((word) => middleOf(word) >= start);
   const from = isWhole(first) ? start : (breaks.find((pause) => pause.end > start)?.end ?? start + breath) - breath;
-  const last = words.findLastIndex((word) => word.end <= end + SNAP_S) + 1;
+  // Recognisers let the last word run on behind the sound; nothing is missing there.
+  const last = end > duration - SNAP_S ? words.length : words.findLastIndex((word) => middleOf(word) <= end) + 1;
   const to = isWhole(last) ? end : (breaks.findLast((pause) => pause.start < end)?.start ?? end - breath) + breath;
-  return to > from ? { start: Math.max(start, from), end: Math.min(end, to) } : { start, end };
+  const whole = {
+    start: from - start > longestLost ? start : Math.max(start, from),
+    end: end - to > longestLost ? end : Math.min(end, to),
+  };
+  return whole.end > whole.start ? whole : { start, end };
 }
 const breath: Seconds = 0.2;
+/** Where no sentence ends for longer, half of one is better than none of what was said. */
+const longestLost: Seconds = 8;
 
 function planTalk({ words, settings, duration, ...more }: Talk): { plan: CutPlan; note?: string | undefined } {
   const { max } = silenceSettingOf(settings.silence) ?? {};
@@ -92,7 +104,7 @@ interface PlannedEpisode {
 export const episodeWork = {
   shots({ clips, labels, overlaps, turns, ...talk }: Asked): PlannedEpisode {
     const { duration, laughs = [], settings, words } = talk;
-    const { note, plan } = planTalk({ ...talk, covered: wholeSentences(coveredBy(clips, duration), words) });
+    const { note, plan } = planTalk({ ...talk, covered: wholeSentences(coveredBy(clips, duration), words, duration) });
     const { keep } = plan;
     const shots = planShots({
       ...{ turns, keep, laughs, overlaps },

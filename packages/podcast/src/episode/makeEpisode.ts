@@ -4,6 +4,7 @@ import type { EpisodeSettings, RecordedWord } from '@vantora/studio-contracts/po
 import type { EpisodePlan, EpisodeRows, Seating } from '@vantora/studio-contracts/podcast/episode.ts';
 import type { CameraRecord } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
+import { roundTime } from '@vantora/studio-contracts/words/wordTime.ts';
 import type { CloseUp } from '../framing/closeups.ts';
 import type { EpisodeFaces } from '../framing/episodeFaces.ts';
 import type { PlannedShot } from '../framing/shots.ts';
@@ -77,7 +78,7 @@ export async function makeEpisode(order: EpisodeOrder, ask: AskEpisodeWork): Pro
       ...settings,
       shots: framed.shots,
       recording: duration,
-      ...(seating && { seating }),
+      ...(seating && { seating: seatingIn(keep, seating) }),
       ...(note !== undefined && { note }),
     },
     rows: { schema: 1, rows, words: played, duration: lengthOfKeep(keep), keep, shift: 0 },
@@ -91,6 +92,18 @@ export async function makeEpisode(order: EpisodeOrder, ask: AskEpisodeWork): Pro
       labelOf: (camera) => nameOn(cameras, camera),
     }),
   };
+}
+
+/** The doubtful stretches of the recording as the episode plays them. */
+function seatingIn(keep: readonly RecordingSpan[], seating: Seating): Seating {
+  if (seating.by !== 'one-mix' || !seating.linked || !seating.unsure) return seating;
+  const { unsure, ...others } = seating;
+  const playedBefore = (time: Seconds) =>
+    keep.reduce((sum, { start, end }) => sum + Math.max(0, Math.min(end, time) - start), 0);
+  const played = unsure
+    .map(({ start, end }) => ({ start: roundTime(playedBefore(start)), end: roundTime(playedBefore(end)) }))
+    .filter(({ start, end }) => end > start);
+  return { ...others, ...(played.length > 0 && { unsure: played }) };
 }
 
 /** The person whom a camera shows, as far as that is known. */

@@ -1,11 +1,20 @@
 import type { CameraLabels, Seat } from '@vantora/studio-contracts/podcast/recordingSession.ts';
-import { isSpeakerColor, speakerCaptionColors } from '@vantora/studio-contracts/podcast/speakerCaptions.data.ts';
+import {
+  isSpeakerColor,
+  speakerCaptionColors,
+  unknownSeat,
+} from '@vantora/studio-contracts/podcast/speakerCaptions.data.ts';
 import type { SeatLook } from '@vantora/words/captions/captionsBySeat.ts';
 
 const usualStyle = 'clean';
 
-/** How the words of each of these people look in the picture: alike, until somebody has a look of their own. */
-export function captionLooks(labels: CameraLabels | undefined, seats: readonly Seat[]): SeatLook[] {
+/** How these words look in the picture, by who says them: alike, until somebody has a look of their own. */
+export function captionLooks(
+  labels: CameraLabels | undefined,
+  words: readonly { seat?: Seat | null | undefined }[],
+): SeatLook[] {
+  // Words of which nobody knows who says them have the episode's look.
+  const seats = [...new Set(words.map(({ seat }) => seat ?? unknownSeat))].toSorted((a, b) => a - b);
   const { captionColors, captionPick, captionStyles }: Partial<CameraLabels> = labels ?? {};
   if (captionPick === null) return [];
   const { style: episodes = usualStyle, ...colors } = captionPick ?? {};
@@ -20,7 +29,6 @@ export function captionLooks(labels: CameraLabels | undefined, seats: readonly S
     groups.set(key, group);
   }
   const looks = [...groups.values()];
-  // Words of which nobody knows who says them have the episode's look.
   if (looks.length > 1) return looks;
   return [{ style: looks[0]?.style ?? episodes, colors: looks[0]?.colors ?? colors }];
 }

@@ -4,7 +4,7 @@ import type { RecordedWord } from '@vantora/studio-contracts/podcast/cutPlan.ts'
 import type { CameraRecord } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
-import { writeJsonInside } from '@vantora/system/files/insideProject.ts';
+import { removeInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { numberSpeakers, type VoiceOf } from '@vantora/words/speakers/numberSpeakers.ts';
 import { z } from 'zod';
@@ -46,6 +46,8 @@ export const voiceName = ({ chunk = 0, speaker }: RecordedWord): string => `${ch
 const keyOf = (words: readonly RecordedWord[]) => contentHash(words.map(voiceName).join('\n')).slice(0, 16);
 
 const readFile = (project: Folder) => readRecord(project, records.voices, voicesFile);
+
+export const forgetVoices = (project: Folder): Promise<void> => removeInside(project, records.voices);
 
 /** For the page, which asks whose they are; nothing for a voice alone. */
 export async function readVoices(

@@ -1,9 +1,15 @@
-import { expect, test } from 'vitest';
+import type { CameraRecord } from '@vantora/studio-contracts/podcast/recordingSession.ts';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
 import { noLabels } from './nameCameras.ts';
 import { answerVoices, offCameraNames } from './answerVoices.ts';
 import { voiceSeats } from './cameraVoices.ts';
 import { introductionsIn } from './introductions.ts';
-import { unsureStretches } from './linkVoices.ts';
+import { readVoices, unsureStretches } from './linkVoices.ts';
+import { captionLooks } from './captionLooks.ts';
+import { seatWords } from './seatWords.ts';
 
 const say = (text: string) => text.split(' ').map((word, start) => ({ text: word, start }));
 
@@ -66,4 +72,31 @@ test('a voice is unsure when it is nearly as much like somebody else; one that i
   }));
   const unsure = (best: number, second: number | null) => unsureStretches(words, { '1:x': [best, second] }).length;
   expect([unsure(0.3, null), unsure(0.5, null), unsure(0.9, 0.8), unsure(0.9, 0.2)]).toEqual([0, 1, 1, 0]);
+});
+
+test('voices beyond the eighth have no seat; nobody is asked whose they are once the cameras tell them apart', async () => {
+  const project = await mkdtemp(join(tmpdir(), 'voices-'));
+  onTestFinished(() => rm(project, { recursive: true }));
+  const cameras = { analysis: { session: { duration: 100, audio: [] } } } as unknown as CameraRecord;
+  const words = Array.from({ length: 100 }, (_, at) => ({
+    ...{ text: 'a', start: at, end: at + 0.9 },
+    speaker: `voice ${Math.floor(at / 10)}`,
+  }));
+  const seat = (sounds: Parameters<typeof seatWords>[1]['sounds']) =>
+    seatWords(project, { cameras, words, sounds, voiceOf: async () => null });
+  const { seating, words: seated } = await seat([]);
+  expect(seating).toMatchObject({ by: 'one-mix', voices: 10 });
+  expect(new Set(seated.map((word) => word.seat))).toEqual(new Set([0, 1, 2, 3, 4, 5, 6, 7, null]));
+  expect((await readVoices(project, cameras))?.voices).toHaveLength(10);
+
+  const levels = (loud: boolean) => Array.from({ length: 1000 }, (_, at) => (at < 500 === loud ? -10 : -30));
+  const sounds = ['A', 'B'].map((camera) => ({ camera, start: 0, hop: 0.1, levels: levels(camera === 'A') }));
+  expect((await seat(sounds)).seating).toEqual({ by: 'cameras' });
+  expect(await readVoices(project, cameras)).toBeNull();
+});
+
+test('words of which nobody knows who says them have the look of the episode beside those of a speaker', () => {
+  const labels = { ...noLabels(), captionColors: { 1: 'amber' } };
+  const looks = captionLooks(labels, [{ seat: 1 }, { seat: 0 }, { seat: null }, { seat: 1 }]);
+  expect(looks.map(({ seats }) => seats)).toEqual([[-1, 0], [1]]);
 });

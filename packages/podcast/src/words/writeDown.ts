@@ -13,7 +13,7 @@ import type { Listening } from '@vantora/words/speech/recogniseSpeech.ts';
 import { timedWords } from '@vantora/words/transcriptRecord.ts';
 import type { HeardSpeech } from '@vantora/words/transcriptStore.ts';
 import { parseWordsFile, wordsFilesOf } from '@vantora/words/wordsFile.ts';
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { z } from 'zod';
 import { records } from '../projectPaths.ts';
@@ -131,18 +131,20 @@ async function besideRecording(file: string): Promise<HeardFile | undefined> {
 }
 
 async function listen(
-  { pathOf, recognise, report, signal }: WritingParts,
+  { pathOf, recognise, report, signal, srcOf }: WritingParts,
   rel: string,
   kept: Awaited<ReturnType<typeof openCheckpoint>>,
 ): Promise<HeardFile> {
   const file = pathOf(rel);
   const { energies, seconds } = await mixEnergies([file], [windowSeconds * sampleRate], { sr: sampleRate, signal });
   const parts = planParts(energies[0]!, seconds, longestPart);
+  // Recorders call their files alike, and end them at the same length.
+  const owner = `${srcOf(rel)} ${(await stat(file)).size}`;
   const heard: HeardFile = { words: [], models: [] };
   for (const [chunk, { start, seconds: length }] of parts.entries()) {
     report({ step: 'words', done: chunk, total: parts.length, label: rel });
     const range = { from: start, to: start + length };
-    const key = `${rel} ${start.toFixed(2)}-${range.to.toFixed(2)}`;
+    const key = `${owner} ${start.toFixed(2)}-${range.to.toFixed(2)}`;
     let known = kept.get(key);
     if (!known) {
       known = await hearPart(file, range);

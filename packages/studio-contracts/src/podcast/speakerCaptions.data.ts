@@ -20,6 +20,9 @@ export const speakerCaptionColors = {
   sand: '#f1dcb8',
 } as const satisfies Record<string, string>;
 
+/** Among seats: words of which nobody knows who says them. */
+export const unknownSeat = -1;
+
 export const isSpeakerStyle = (value: unknown): value is keyof typeof speakerCaptionStyles =>
   typeof value === 'string' && Object.hasOwn(speakerCaptionStyles, value);
 export const isSpeakerColor = (value: unknown): value is keyof typeof speakerCaptionColors =>
