@@ -1,4 +1,5 @@
 import { createGrants, type PostGrant } from '@vantora/publish/grants.ts';
+import { orFailure } from '@vantora/publish/publishClient.ts';
 import { checkFields, type PublishForm } from '@vantora/studio-contracts/publish/publishFields.ts';
 import {
   isPublishFailure,
@@ -43,6 +44,13 @@ export function createAutoPublish(host: Host, { ask, refusal }: AutoPublishParts
     return (await refusal(project)) === 'clip_changed' ? 'clip_changed' : null;
   }
 
+  /** The channel that it would go to; nothing without one. */
+  async function channel(): Promise<string | undefined> {
+    const found = (await isOn()) ? await service.space().catch(() => undefined) : undefined;
+    const told = await found?.client.connection('youtube').catch(() => undefined);
+    return told?.connected ? told.identity?.display_name : undefined;
+  }
+
   return {
     isOn,
     mint: grants.mint,
@@ -51,12 +59,7 @@ export function createAutoPublish(host: Host, { ask, refusal }: AutoPublishParts
     allow: async (grant: PostGrant, project: Folder, file: string, key?: string): Promise<boolean | 'clip_changed'> =>
       (await refusal(project)) === 'clip_changed' ? 'clip_changed' : grants.allow(grant, project, file, key),
 
-    /** The channel that it would go to; nothing without one. */
-    async channel(): Promise<string | undefined> {
-      const found = (await isOn()) ? await service.space() : undefined;
-      const told = await found?.client.connection('youtube').catch(() => undefined);
-      return told?.connected ? told.identity?.display_name : undefined;
-    },
+    channel,
 
     /** `hear` gets each change of the post, the last one when it has ended. */
     async publish(
@@ -76,6 +79,9 @@ export function createAutoPublish(host: Host, { ask, refusal }: AutoPublishParts
       if (isPublishFailure(fields)) return fields;
       const title = await nameOf(project);
       const { covers } = await service.features();
+      // The person has agreed to one channel, and may have connected another since.
+      const to = await channel();
+      if (to !== grant.channelTitle) return refused(to === undefined ? 'not_connected' : 'auto_publish_not_granted');
       if (service.runs.current(project)) return refused('already_publishing');
       const taken = await grants.take(grant, project);
       if ('refusal' in taken) return refused(taken.refusal);
@@ -90,16 +96,12 @@ export function createAutoPublish(host: Host, { ask, refusal }: AutoPublishParts
         ...fields,
         ...(covers && form.thumbnail_at_seconds !== undefined && { thumbnail_at_seconds: form.thumbnail_at_seconds }),
       };
-      service.start({
-        project,
-        projectPath: project,
-        title,
-        platform: 'youtube',
-        form: checked,
-        film: taken.film,
-        owner,
-      });
-      return { ok: true };
+      const post = { project, projectPath: project, title, platform: 'youtube', form: checked, owner } as const;
+      const started = await orFailure((async () => service.start({ ...post, film: taken.film }))());
+      if (!isPublishFailure(started)) return { ok: true };
+      stop();
+      taken.over();
+      return started;
     },
     cancel: service.runs.cancel,
   };

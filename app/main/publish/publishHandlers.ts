@@ -23,6 +23,8 @@ import { publishQuestion } from './publishQuestion.ts';
 
 const startedAt = Date.now();
 const longestAnalytics = 365;
+/** What a chosen time may have come closer while the question was open. */
+const longestThought = 4 * 60_000;
 
 /** What pages ask about posts. Nothing leaves the computer before the person has said yes to a question of this process. */
 export function buildPublishHandlers(host: Host, service: PublishService): Handlers<typeof publishBridge> {
@@ -105,15 +107,29 @@ export function buildPublishHandlers(host: Host, service: PublishService): Handl
     };
   }
 
+  /** One question at a time for each project: two answers would be two posts. */
+  const asking = new Set<Folder>();
   async function publish(event: CallEvent, path: Folder, given: unknown, wanted: unknown): Promise<PublishRun> {
     await service.assertOn();
     const platform = await platformOf(wanted);
     const project = await open.check(path);
-    const assertFree = () => {
-      const run = runs.current(project);
-      if (run) throw failed('already_publishing', 409);
-    };
-    assertFree();
+    if (asking.has(project) || runs.current(project)) throw failed('already_publishing', 409);
+    asking.add(project);
+    try {
+      return await askAndStart(event, { given, path, platform, project });
+    } finally {
+      asking.delete(project);
+    }
+  }
+
+  interface Wish {
+    platform: PublishPlatform;
+    project: Folder;
+    path: Folder;
+    given: unknown;
+  }
+
+  async function askAndStart(event: CallEvent, { given, path, platform, project }: Wish): Promise<PublishRun> {
     const owner = await service.owner();
     if (owner === undefined) throw failed('login_required', 401);
     const found = await space();
@@ -126,13 +142,17 @@ export function buildPublishHandlers(host: Host, service: PublishService): Handl
     const form: PublishForm = Object.freeze({ ...fields, ...schedule });
     const { ready: film, state } = await sourceOf(project);
     if (!film) throw failed({ none: 'no_export', 'not-mp4': 'export_not_mp4' }[state as string] ?? 'export_stale');
+    const { thumbnail_at_seconds: cover } = form;
+    const length = cover === undefined ? undefined : (await probe(film.file).catch(() => undefined))?.seconds;
+    if (cover !== undefined && length && cover > length) throw failed('invalid_thumbnail_at_seconds');
     const isFresh = film.exportedAt > startedAt;
     const question = publishQuestion({ platform, form, account: connection.channelTitle, film, isFresh });
     if (!(await askInWindow(host, event, question))) throw failed('publish_declined');
     // What was agreed to is this film, for this account.
     const now = (await sourceOf(project)).ready;
     if (now?.file !== film.file || now.exportedAt !== film.exportedAt) throw failed('export_stale');
-    assertFree();
+    // The person may have thought about it for long.
+    orThrow(checkSchedule(at, Date.now() - longestThought));
     const title = await nameOf(project);
     return service.start({ project, projectPath: path, title, platform, form, film, owner });
   }

@@ -9,6 +9,7 @@ import type { PlatformLimits } from '@vantora/studio-contracts/publish/publishFi
 import type { PublishPlatform, PublishProgress } from '@vantora/studio-contracts/publish/publishRecords.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
@@ -25,9 +26,14 @@ export const publishOf = oncePerApp((host: Host) => {
   const { pages } = transcriptsOf(host);
   const clientFor = createPublishClient(readAccess);
 
+  /** Nothing: the account has no workspace. Fails while nobody is signed in, and when that cannot be told. */
   async function space() {
+    const account = joints.ask('account');
+    if (!(await account?.signedIn())) throw failed('login_required', 401);
     const id = await signedInSpace();
-    return id === undefined ? undefined : { id, client: clientFor(id) };
+    if (id !== undefined) return { id, client: clientFor(id) };
+    if (!(await account?.workspaces()?.spaces())) throw failed('offline');
+    return undefined;
   }
   async function assertOn() {
     if (!joints.ask('account') || !(await flagOn('desktop-youtube-publish'))) throw failed('feature_disabled', 403);
@@ -44,7 +50,13 @@ export const publishOf = oncePerApp((host: Host) => {
     upload: createFilmUpload({ review, sourceOf, mayPutTo }),
     onProgress(progress) {
       emit('publish:progress', progress);
-      for (const hear of hearers) hear(progress);
+      for (const hear of hearers) {
+        try {
+          hear(progress);
+        } catch (failure) {
+          noteError(failure, 'publishProgressListener');
+        }
+      }
     },
     onEnd(platform, failure) {
       if (platform !== 'youtube') return;
@@ -65,8 +77,8 @@ export const publishOf = oncePerApp((host: Host) => {
     count: (event) => track(event, {}),
   });
   joints.hear('account', ({ state }) => {
-    if (state === 'signed-in') return;
     limits = undefined;
+    if (state === 'signed-in') return;
     connecting.cancel();
     runs.signedOut();
   });

@@ -1,6 +1,14 @@
 import type { PublishJob, PublishProgress, PublishStatus } from '@vantora/studio-contracts/publish/publishRecords.ts';
 import { expect, test } from 'vitest';
-import { freshState, publishView, withProgress, withStatus, type PublishState } from './publishState.ts';
+import {
+  formOf,
+  freshState,
+  publishView,
+  withLastForm,
+  withProgress,
+  withStatus,
+  type PublishState,
+} from './publishState.ts';
 
 const status: PublishStatus = { enabled: true, connection: { connected: true }, offered: ['youtube', 'linkedin'] };
 const job = (fields: Partial<PublishJob>): PublishJob => ({ job_id: '1', status: 'published', ...fields });
@@ -58,4 +66,30 @@ test('a missing export is over once there is one, and a platform that is not off
   const state = { ...freshState(), status, platform: 'instagram' as const, ...failed('no_export', 0) };
   const next = withStatus(state, { ...status, seconds: 9 });
   expect([publishView(next), next.platform]).toEqual(['form', 'youtube']);
+});
+
+test('the line is back: what failed for want of it is over, and a post that is under way shows', () => {
+  const state = { ...freshState(), status, ...failed('offline', 0) };
+  expect(publishView(withStatus(state, status))).toBe('form');
+  const publishing = { projectPath: '/a', platform: 'youtube', stage: 'posting' } as const;
+  expect(publishView(withStatus({ ...state, ...failed('strange') }, { ...status, publishing }))).toBe('posting');
+});
+
+test('a time that the service refuses is said beside the time', () => {
+  const next = withProgress({ ...freshState(), status }, told({ stage: 'failed', error_code: 'schedule_too_soon' }));
+  expect([publishView(next), next.timeRefused]).toEqual(['form', 'schedule_too_soon']);
+});
+
+test('after a new start the form is as it was sent, but for what belongs to a post that is out', () => {
+  const at = '2199-12-30T10:00:00.000Z';
+  const last = { title: 'Boats!', share_to_feed: false, scheduled_at: at, thumbnail_at_seconds: 2 };
+  const state = { ...freshState('Boat'), status, platform: 'instagram' as const };
+  expect(formOf(withLastForm(state, 'instagram', last))).toEqual(last);
+  const posted = { ...state, status: { ...status, lastJobs: { instagram: job({ title: 'Boats!' }) } } };
+  expect(formOf(withLastForm(posted, 'instagram', last))).toEqual({ title: '', share_to_feed: false });
+  const written = { ...freshState('Boat'), status, touched: { description: true as const } };
+  written.youtube = { ...written.youtube, description: 'Mine' };
+  expect(withLastForm(written, 'youtube', { title: 'First', description: 'Old' }).youtube).toMatchObject({
+    ...{ title: 'First', description: 'Mine' },
+  });
 });

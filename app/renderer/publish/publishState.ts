@@ -57,6 +57,8 @@ export interface PublishState {
   disconnectFailed: boolean;
   /** The service has refused the time that was chosen. */
   timeRefused: string | null;
+  /** What was sent last is in the forms. */
+  isSeeded: boolean;
 }
 
 export const freshState = (name = ''): PublishState => ({
@@ -75,6 +77,7 @@ export const freshState = (name = ''): PublishState => ({
   dismissed: false,
   disconnectFailed: false,
   timeRefused: null,
+  isSeeded: false,
 });
 
 export const connectionOf = ({ platform, status }: Pick<PublishState, 'platform' | 'status'>) =>
@@ -154,11 +157,24 @@ const withoutRun = (status: PublishStatus | null): PublishStatus | null => {
   return rest;
 };
 
+export const withoutConnection = (status: PublishStatus, platform: PublishPlatform): PublishStatus =>
+  platform === 'youtube'
+    ? { ...status, connection: { connected: false } }
+    : { ...status, connections: { ...status.connections, [platform]: { connected: false } } };
+
 const endStages = new Set(['done', 'scheduled', 'failed']);
+
+export const timeCodes: ReadonlySet<string | undefined> = new Set([
+  ...['invalid_scheduled_at', 'schedule_too_soon', 'schedule_too_far', 'connection_expires'],
+]);
 
 export function withProgress(state: PublishState, told: PublishProgress): PublishState {
   const { error_code: code, platform } = told;
   const calm = { submitting: false, dismissed: false, error: null, platform };
+  if (timeCodes.has(code)) {
+    const form = { dismissed: true, attempted: true, timeRefused: code! };
+    return { ...state, ...calm, ...form, progress: null, status: withoutRun(state.status) };
+  }
   if (code === 'cancelled') return { ...state, ...calm, progress: null, status: withoutRun(state.status) };
   if (code === 'already_in_progress' && told.job)
     return { ...state, ...calm, progress: { stage: stageOf(told.job), job: told.job, platform } };
@@ -177,8 +193,12 @@ export function withProgress(state: PublishState, told: PublishProgress): Publis
 /** What only an export of the project as it is now puts right. */
 export const exportCodes = ['no_export', 'export_stale', 'export_not_mp4', 'video_unreadable', 'file_missing'] as const;
 
-function isOver({ failure, from }: NonNullable<PublishState['error']>, { seconds }: PublishStatus): boolean {
-  return from === 'read' || (seconds !== undefined && exportCodes.some((code) => code === failure.error_code));
+function isOver({ failure, from }: NonNullable<PublishState['error']>, now: PublishStatus): boolean {
+  const { error_code: code, job, status } = failure;
+  if (from === 'read' || now.publishing) return true;
+  if (exportCodes.some((one) => one === code)) return now.seconds !== undefined;
+  // The service answers again.
+  return !job && ['offline', 'server_error'].includes(publishFailureView({ code, status }));
 }
 
 /** What the main process knows now, beside what the person has written. */
@@ -199,12 +219,43 @@ export function withStatus(state: PublishState, status: PublishStatus): PublishS
   return isKnown ? { ...next, progress: null } : next;
 }
 
+/** What was sent last comes back after a new start; what belongs to one post only while that post is not out. */
+export function withLastForm(state: PublishState, platform: PublishPlatform, last: PublishForm): PublishState {
+  const isOut = lastJobOf({ platform, status: state.status })?.title === last.title;
+  const at = last.scheduled_at === undefined ? Number.NaN : Date.parse(last.scheduled_at);
+  const times = !isOut && {
+    coverAt: last.thumbnail_at_seconds,
+    scheduledAt: at > Date.now() ? localText(new Date(at)) : null,
+  };
+  if (platform === 'instagram') {
+    const caption = !isOut && { caption: last.title };
+    return {
+      ...state,
+      instagram: { ...state.instagram, ...times, ...caption, shareToFeed: last.share_to_feed ?? true },
+    };
+  }
+  if (platform === 'linkedin') {
+    const visibility = !isOut && last.visibility && { visibility: last.visibility };
+    return { ...state, linkedin: { ...state.linkedin, ...times, text: last.title, ...visibility } };
+  }
+  const { touched, youtube } = state;
+  return {
+    ...state,
+    youtube: {
+      ...{ ...youtube, ...times, visibility: last.privacy_status ?? youtube.visibility },
+      ...(!touched.title && last.title && { title: last.title }),
+      ...(!touched.description && { description: last.description ?? '' }),
+      ...(!touched.tags && { tags: last.tags ?? [] }),
+    },
+  };
+}
+
 /** The form that is sent; the main process checks it anew. */
 export function formOf(state: PublishState): PublishForm {
   const { coverAt, scheduledAt } = state[state.platform];
   const shared = {
     ...(coverAt !== undefined && { thumbnail_at_seconds: coverAt }),
-    ...(scheduledAt !== null && { scheduled_at: instantOf(scheduledAt) ?? scheduledAt }),
+    ...(scheduledAt !== null && { scheduled_at: instantOf(scheduledAt) ?? '' }),
   };
   if (state.platform === 'instagram') {
     const { caption, shareToFeed } = state.instagram;

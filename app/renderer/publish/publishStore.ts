@@ -5,17 +5,23 @@ import {
   type PublishPlatform,
 } from '@vantora/studio-contracts/publish/publishRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useAccount } from '../account/accountStore.ts';
 import { noteError, track } from '../frame/reports.ts';
 import {
   connectionOf,
   formOf,
   freshState,
   isTransient,
+  publishView,
+  timeCodes,
+  withLastForm,
+  withoutConnection,
   withProgress,
   withStatus,
   type InstagramForm,
   type LinkedinForm,
   type PublishState,
+  type PublishView,
   type YoutubeForm,
 } from './publishState.ts';
 import { usePublish } from './publishStates.ts';
@@ -45,14 +51,20 @@ const answered = <Answer>(call: Promise<Answer | PublishFailure>): Promise<Answe
 function listen() {
   if (stopListening) return;
   const stop = desktop.publish.onProgress((told) => change(told.projectPath, (state) => withProgress(state, told)));
-  const again = () => {
-    for (const [key, { error }] of Object.entries(usePublish.getState()))
-      if (error?.failure.status === 0) void readStatus(key);
+  /** What stood in the way is gone. */
+  const again = (view: PublishView) => {
+    for (const [key, state] of Object.entries(usePublish.getState()))
+      if (publishView(state) === view) void readStatus(key).then((isRead) => isRead && putAway(key));
   };
-  addEventListener('online', again);
+  const online = () => again('offline');
+  addEventListener('online', online);
+  const stopAccount = useAccount.subscribe(({ account }, { account: before }) => {
+    if (account?.state === 'signed-in' && before?.state !== 'signed-in') again('signed_out');
+  });
   stopListening = () => {
     stop();
-    removeEventListener('online', again);
+    stopAccount();
+    removeEventListener('online', online);
     stopListening = undefined;
   };
 }
@@ -60,42 +72,46 @@ function listen() {
 /** `name`: of the project, for a first title. */
 export async function openPublish(key: Folder, name: string): Promise<void> {
   listen();
-  if (!usePublish.getState()[key]) usePublish.setState((all) => ({ ...all, [key]: freshState(name) }));
-  await readStatus(key);
-  if (key === ACCOUNT) return;
-  const { platform } = publishState(key);
-  const last = await desktop.publish.lastForm(key, platform).catch(() => null);
-  if (last && !publishState(key).touched.title && platform === 'youtube')
-    change(key, (state) => ({
+  const { isSeeded } = publishState(key);
+  // The state may have begun elsewhere, with what was told of a post.
+  if (!isSeeded)
+    change(key, ({ linkedin, youtube, ...state }) => ({
       ...state,
-      youtube: {
-        ...state.youtube,
-        title: last.title || state.youtube.title,
-        description: last.description ?? '',
-        tags: last.tags ?? [],
-        visibility: last.privacy_status ?? state.youtube.visibility,
-      },
+      youtube: { ...youtube, title: youtube.title || name },
+      linkedin: { ...linkedin, text: linkedin.text || name },
     }));
+  if (!(await readStatus(key)) || key === ACCOUNT || publishState(key).isSeeded) return;
+  patch(key, { isSeeded: true });
+  for (const platform of publishState(key).status?.offered ?? []) {
+    const last = await desktop.publish.lastForm(key, platform).catch(() => null);
+    if (last) change(key, (state) => withLastForm(state, platform, last));
+  }
 }
 
-export async function readStatus(key: Folder, isQuiet = false): Promise<boolean> {
+/** Answers whether it could be read. */
+export const readStatus = async (key: Folder, isQuiet = false): Promise<boolean> => !(await look(key, isQuiet));
+
+async function look(key: Folder, isQuiet = false): Promise<PublishFailure | undefined> {
   const began = presses.get(key);
   const answer = await answered(desktop.publish.status(key || null));
   const { status } = publishState(key);
   const isStale = presses.get(key) !== began && status !== null;
   if (!isPublishFailure(answer)) {
     if (!isStale) change(key, (state) => withStatus(state, answer));
-    return true;
+    return undefined;
   }
   if (isStale || (status && (isQuiet || !isTransient(answer)))) console.warn('[publish status]', answer.error_code);
   else patch(key, { error: { failure: answer, from: 'read' } });
-  return false;
+  return answer;
 }
 
 export const choosePlatform = (key: Folder, platform: PublishPlatform) =>
   patch(key, { platform, attempted: false, error: null, progress: null, dismissed: true, timeRefused: null });
 
-export const putAway = (key: Folder) => patch(key, { dismissed: true, error: null, progress: null });
+export function putAway(key: Folder): void {
+  patch(key, { dismissed: true, error: null, progress: null });
+  if (!publishState(key).status) void readStatus(key);
+}
 
 export function editYoutube(key: Folder, fields: Partial<YoutubeForm>): void {
   change(key, (state) => {
@@ -117,8 +133,6 @@ export function editOther(
   change(key, (state) => ({ ...state, [platform]: { ...state[platform], ...fields }, timeRefused: null }));
 }
 
-const timeCodes = new Set(['invalid_scheduled_at', 'schedule_too_soon', 'schedule_too_far', 'connection_expires']);
-
 export async function press(key: Folder): Promise<void> {
   const before = publishState(key);
   if (before.submitting || !connectionOf(before)?.connected) return;
@@ -127,10 +141,15 @@ export async function press(key: Folder): Promise<void> {
   const schedule = checkSchedule(form.scheduled_at, Date.now(), connectionOf(before)?.expiresAt);
   if ('error_code' in checked || 'error_code' in schedule) return patch(key, { attempted: true });
   presses.set(key, {});
-  patch(key, { submitting: true, attempted: false, error: null, timeRefused: null });
-  if (!(await readStatus(key))) return patch(key, { submitting: false });
+  const cleared = { attempted: false, error: null, timeRefused: null, progress: null, dismissed: true };
+  patch(key, { ...cleared, submitting: true });
+  const failure = await look(key);
+  if (failure) return patch(key, { submitting: false, dismissed: false, error: { failure, from: 'press' } });
   const now = publishState(key);
-  const isStillRight = now.platform === before.platform && connectionOf(now)?.connected && !now.status?.publishing;
+  // An earlier post has turned up, which may be this very one.
+  if (!now.submitting) return;
+  const isFull = now.platform === 'youtube' && now.status?.quota_full === true && form.scheduled_at === undefined;
+  const isStillRight = now.platform === before.platform && connectionOf(now)?.connected && !isFull;
   if (!isStillRight) return patch(key, { submitting: false });
   const answer = await answered(desktop.publish.publish(key, form, before.platform));
   if (!isPublishFailure(answer)) {
@@ -145,8 +164,10 @@ export async function press(key: Folder): Promise<void> {
   patch(key, { submitting: false });
   if (code === 'publish_declined') return;
   if (timeCodes.has(code)) return patch(key, { timeRefused: code, attempted: true });
+  // The page follows the post that is under way.
+  if (code === 'already_publishing') return void readStatus(key, true);
   patch(key, { error: { failure: answer, from: 'press' }, dismissed: false });
-  if (code === 'not_connected' || code === 'already_publishing') await readStatus(key, true);
+  if (code === 'not_connected') await readStatus(key, true);
 }
 
 export async function connect(key: Folder, platform: PublishPlatform = 'youtube'): Promise<void> {
@@ -174,7 +195,11 @@ export async function disconnect(key: Folder, platform: PublishPlatform = 'youtu
     if (answer.error_code !== 'disconnect_cancelled') patch(key, { disconnectFailed: true });
     return null;
   }
-  patch(key, { disconnectFailed: false, progress: null, error: null, dismissed: true });
+  change(key, (state) => ({
+    ...state,
+    ...{ disconnectFailed: false, progress: null, error: null, dismissed: true },
+    status: state.status && withoutConnection(state.status, platform),
+  }));
   await readStatus(key, true);
   return title;
 }

@@ -102,6 +102,45 @@ test.each([
   expect((await posts()).slice(before)).toHaveLength(1);
 });
 
+test('an order that was lost is found again by itself; one that never came is no earlier post of the same film', async () => {
+  const before = (await posts()).length;
+  const orders = '/v1/social_publish/youtube/jobs';
+  await dev('/dev/orders', { path: orders, method: 'POST', how: 'drop' });
+  let runs = newRuns();
+  runs.start(post);
+  await ended(runs);
+  const look = () => runs.lastJob(post.project, post.project, 'youtube', client());
+  runs = newRuns();
+  expect(await look()).toMatchObject({ title: 'First boat' });
+  await ended(runs);
+  expect(told.at(-1)).toMatchObject({ stage: 'done' });
+  await look();
+  expect(ends.mock.calls.at(-1)).toEqual(['youtube', undefined]);
+  expect(ends, 'the lost answer, and the end').toHaveBeenCalledTimes(2);
+
+  await dev('/dev/orders', { path: orders, method: 'POST', how: 'refuse', status: 502 });
+  runs.start(post);
+  await ended(runs);
+  expect(told.at(-1)).toMatchObject({ error_code: 'submit_unanswered' });
+  expect((await posts()).slice(before)).toHaveLength(1);
+  runs.start(post);
+  await ended(runs);
+  expect((await posts()).slice(before)).toHaveLength(2);
+});
+
+test('a project has one post at a time, and who is signed out meanwhile hears of it', async () => {
+  const before = (await posts()).length;
+  await dev('/dev/orders', { path: '/review-films/', method: 'PUT', how: 'delay', seconds: 0.4 });
+  const runs = newRuns();
+  runs.start(post);
+  expect(() => runs.start(post)).toThrow('already_publishing');
+  await vi.waitFor(() => expect(stages()).toContain('uploading'), 20_000);
+  runs.signedOut();
+  await ended(runs);
+  expect(told.at(-1)).toMatchObject({ stage: 'failed', error_code: 'login_required' });
+  expect(await posts()).toHaveLength(before);
+});
+
 test('a line that goes while a post is followed makes no end of it', async () => {
   const before = (await posts()).length;
   await dev('/dev/orders', { path: '/v1/social_publish/jobs/', method: 'GET', how: 'drop', times: 2 });

@@ -1,4 +1,4 @@
-import type { ReadAccess } from '@vantora/account/access.ts';
+import { AccountUnreachable, type ReadAccess } from '@vantora/account/access.ts';
 import { Offline, SignedOut, signedInRequest } from '@vantora/account/signedInRequest.ts';
 import type { PlatformLimits, PublishForm } from '@vantora/studio-contracts/publish/publishFields.ts';
 import type { PublishFailure, PublishPlatform } from '@vantora/studio-contracts/publish/publishRecords.ts';
@@ -38,6 +38,8 @@ export const failed = (error_code: string, status = 0) => new PublishFailed({ er
 export const orFailure = <Answer>(work: Promise<Answer>): Promise<Answer | PublishFailure> =>
   work.catch((failure: unknown) => {
     if (failure instanceof PublishFailed) return failure.failure;
+    if (failure instanceof Offline || failure instanceof AccountUnreachable)
+      return { error_code: 'offline', status: 0 };
     throw failure;
   });
 

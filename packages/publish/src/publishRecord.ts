@@ -29,6 +29,8 @@ const record = z.object({
   unanswered: perPlatform(
     z.object({ videoId: z.string(), at: z.string(), scheduledAt: z.string().optional() }),
   ).default({}),
+  /** The service's ids of the posts that were ordered from here, the newest last. */
+  heard: z.array(z.string()).catch([]).default([]),
 });
 export type PublishRecord = z.infer<typeof record>;
 

@@ -48,6 +48,8 @@ export interface PublishRunParts {
   now?: () => Epoch;
 }
 
+type PostPlace = Pick<Post, 'platform' | 'project'>;
+
 interface Running {
   id: string;
   projectPath: Folder;
@@ -59,7 +61,11 @@ interface Running {
 }
 
 const usualPollMs = 5_000;
-const longestPollMs = 60 * 60_000;
+/** An hour of looks; a computer that sleeps meanwhile uses none up. */
+const mostLooks = 720;
+/** The service may still be busy with an order whose answer stayed out. */
+const looksForLost = 12;
+const mostHeard = 50;
 const mostNotFound = 3;
 /** Asking again would be answered the same. */
 const endsPolling = new Set([401, 403, 410]);
@@ -69,6 +75,8 @@ const dayMs = 86_400_000;
 export function createPublishRuns(parts: PublishRunParts) {
   const { pollMs = usualPollMs, now = Date.now } = parts;
   const running = new Map<string, Running>();
+  /** Posts whose end has been counted, also where that could not be marked. */
+  const counted = new Set<string>();
 
   const told = ({ job, platform, projectPath }: Running): PublishRun => ({
     ...{ projectPath, platform, stage: job ? stageOf(job) : 'uploading' },
@@ -88,8 +96,11 @@ export function createPublishRuns(parts: PublishRunParts) {
     try {
       await work();
     } catch (failure) {
-      if (run.stop.signal.aborted) {
-        if (run.stop.signal.reason === 'cancelled') fail(run, { error_code: 'cancelled', status: 0 });
+      const { aborted, reason } = run.stop.signal;
+      const isLost = failure instanceof PublishFailed && failure.failure.error_code === UNANSWERED;
+      if (aborted && !isLost) {
+        if (reason === 'cancelled') fail(run, { error_code: 'cancelled', status: 0 });
+        if (reason === 'signed-out') fail(run, { error_code: 'login_required', status: 401 });
       } else if (failure instanceof PublishFailed) fail(run, failure.failure);
       else {
         noteError(failure, 'publish');
@@ -100,29 +111,47 @@ export function createPublishRuns(parts: PublishRunParts) {
     }
   }
 
-  async function keepJob(post: Post, videoId: string, job: PublishJob) {
+  async function keepJob({ platform, project }: PostPlace, videoId: string, job: PublishJob) {
     const last = { jobId: job.job_id, videoId, startedAt: new Date(now()).toISOString() };
-    await changePublishRecord(post.project, (record) => ({
+    await changePublishRecord(project, (record) => ({
       ...record,
-      lastJobs: keepForPlatform(record.lastJobs, post.platform, last),
-      unanswered: keepForPlatform(record.unanswered, post.platform, undefined),
+      lastJobs: keepForPlatform(record.lastJobs, platform, last),
+      unanswered: keepForPlatform(record.unanswered, platform, undefined),
+      heard: [...record.heard.filter((id) => id !== job.job_id), job.job_id].slice(-mostHeard),
     }));
   }
 
   /** The post that an earlier try has ordered without hearing of it. */
-  async function findUnanswered(client: PublishClient, { platform, project }: Post, videoId: string) {
-    const { [platform]: earlier } = (await readPublishRecord(project)).unanswered;
-    if (earlier?.videoId !== videoId) return undefined;
-    const times = [Date.parse(earlier.at), now(), ...(earlier.scheduledAt ? [Date.parse(earlier.scheduledAt)] : [])];
+  async function findLost(client: PublishClient, { platform, project }: PostPlace): Promise<PublishJob | undefined> {
+    const { heard, unanswered } = await readPublishRecord(project);
+    const { [platform]: lost } = unanswered;
+    if (!lost) return undefined;
+    const times = [Date.parse(lost.at), now(), ...(lost.scheduledAt ? [Date.parse(lost.scheduledAt)] : [])];
     const day = (time: number) => new Date(time).toISOString();
     const jobs = await client.jobs(day(Math.min(...times) - dayMs), day(Math.max(...times) + dayMs));
+    // The same film may have been posted before: that one was heard of.
     return jobs.find(
-      (job) => job.video_id === videoId && (job.platform ?? platform) === platform && stageOf(job) !== 'failed',
+      (job) =>
+        job.video_id === lost.videoId &&
+        (job.platform ?? platform) === platform &&
+        stageOf(job) !== 'failed' &&
+        !heard.includes(job.job_id),
     );
   }
 
+  /** Before the film is ordered anew. */
+  async function settleLost(client: PublishClient, post: Post, videoId: string, { signal }: AbortController) {
+    const { [post.platform]: lost } = (await readPublishRecord(post.project)).unanswered;
+    if (lost?.videoId !== videoId) return undefined;
+    for (;;) {
+      const found = await findLost(client, post);
+      if (found || now() - Date.parse(lost.at) > looksForLost * pollMs) return found;
+      await wait(pollMs, undefined, { signal });
+    }
+  }
+
   async function submit(client: PublishClient, post: Post, videoId: string, run: Running): Promise<PublishJob> {
-    const known = await findUnanswered(client, post, videoId);
+    const known = await settleLost(client, post, videoId, run.stop);
     run.stop.signal.throwIfAborted();
     if (known) return known;
     const { form, platform, project } = post;
@@ -141,9 +170,14 @@ export function createPublishRuns(parts: PublishRunParts) {
     const { timeZone: timezone } = Intl.DateTimeFormat().resolvedOptions();
     return client.submit(platform, { ...form, video_id: videoId, timezone }).catch(async (failure: unknown) => {
       if (!(failure instanceof PublishFailed)) throw failure;
-      const { job, status } = failure.failure;
+      const { error_code: code, job, status } = failure.failure;
       if (!job && (status === 0 || status >= 500))
         throw new PublishFailed({ ...failure.failure, error_code: UNANSWERED }, failure);
+      if (code === 'already_in_progress' && job) {
+        if ((job.video_id ?? videoId) === videoId) return job;
+        // Another film's post is not followed in the name of this one.
+        failure = failed(code, status);
+      }
       await changePublishRecord(project, (record) => ({
         ...record,
         unanswered: keepForPlatform(record.unanswered, platform, undefined),
@@ -153,11 +187,10 @@ export function createPublishRuns(parts: PublishRunParts) {
   }
 
   async function follow(client: PublishClient, run: Running): Promise<void> {
-    const since = now();
     let notFound = 0;
-    while (run.job && !hasEnded(run.job)) {
+    for (let looks = 0; run.job && !hasEnded(run.job); looks++) {
       await wait(pollMs, undefined, { signal: run.stop.signal, ref: false });
-      if (now() - since > longestPollMs) throw failed('poll_timed_out', 504);
+      if (looks >= mostLooks) throw failed('poll_timed_out', 504);
       const before = run.job;
       try {
         const job = await client.job(before.job_id);
@@ -178,6 +211,8 @@ export function createPublishRuns(parts: PublishRunParts) {
   async function countEnd(project: Folder, platform: PublishPlatform, job: PublishJob): Promise<void> {
     const { [platform]: last } = (await readPublishRecord(project)).lastJobs;
     if (last?.jobId !== job.job_id || last.reported || !hasEnded(job) || stageOf(job) === 'scheduled') return;
+    if (counted.has(job.job_id)) return;
+    counted.add(job.job_id);
     await changePublishRecord(project, (record) => ({
       ...record,
       lastJobs: keepForPlatform(record.lastJobs, platform, { ...last, reported: true }),
@@ -226,19 +261,26 @@ export function createPublishRuns(parts: PublishRunParts) {
       return run && told(run);
     },
     start(post: Post): PublishRun {
+      if (running.has(pathKey(post.project))) throw failed('already_publishing', 409);
       const run = newRun(post);
       void during(post.project, run, () => work(post, run));
       return told(run);
     },
     /** The last post as the service knows it now. One that is still on its way is followed again. */
     async lastJob(project: Folder, projectPath: Folder, platform: PublishPlatform, client: PublishClient) {
+      const isFree = () => !running.has(pathKey(project));
+      const lost = isFree() ? await findLost(client, { platform, project }).catch(() => undefined) : undefined;
       const { [platform]: last } = (await readPublishRecord(project)).lastJobs;
-      const job = last && (await client.job(last.jobId).catch(() => undefined));
-      if (!job || running.has(pathKey(project))) return job;
-      if (hasEnded(job)) await countEnd(project, platform, job);
+      const job = lost ?? (last && (await client.job(last.jobId).catch(() => undefined)));
+      if (!job || !isFree()) return job;
+      if (hasEnded(job) && !lost) await countEnd(project, platform, job);
       else {
         const run = { ...newRun({ platform, projectPath }), job, submitting: true };
         void during(project, run, async () => {
+          if (lost) {
+            tell(run);
+            await keepJob({ platform, project }, lost.video_id!, lost);
+          }
           await follow(client, run);
           await countEnd(project, platform, run.job);
         });
@@ -255,7 +297,7 @@ export function createPublishRuns(parts: PublishRunParts) {
     },
     /** Whoever signs out sends nothing more; a post that is out is followed again after the next sign-in. */
     signedOut(): void {
-      for (const run of running.values()) run.stop.abort(run.submitting ? 'stopped' : 'cancelled');
+      for (const { stop } of running.values()) stop.abort('signed-out');
     },
     isUploading: (): boolean => [...running.values()].some(({ job }) => !job),
   };

@@ -8,7 +8,7 @@ import { PostNumbers } from '../insights/PostNumbers.tsx';
 import { platformWords } from '../platforms.data.ts';
 import { usePublish } from '../publishStates.ts';
 import { ACCOUNT, choosePlatform, connect, publishState } from '../publishStore.ts';
-import { act, type PostAct } from './calendarStore.ts';
+import { act, readMonth, readNotices, type PostAct } from './calendarStore.ts';
 import { detailOf, type PublishPost } from './posts.ts';
 import { chipOf, timeOf } from './postWords.ts';
 
@@ -67,12 +67,14 @@ function PostActions({ onClose, post }: { post: PublishPost; onClose: () => void
     const failure = await act(what, id);
     setBusy(null);
     if (!failure) return onClose();
+    setDeleting(false);
     setLine(doneWords[failure.error_code] ?? generic);
   }
   async function reconnect() {
     setBusy('reconnect');
     await connect(ACCOUNT, platform);
     const { connect: ended, error } = publishState(ACCOUNT);
+    void Promise.all([readMonth(true), readNotices()]);
     setBusy(null);
     setLine(error || ended === 'timed_out' ? generic : '');
   }

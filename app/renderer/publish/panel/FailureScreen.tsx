@@ -34,6 +34,19 @@ const exportProblems: Record<(typeof exportCodes)[number], { title: string; text
     text: 'The exported video isn’t where it was. Export it again, then publish it.',
   },
 };
+/** What the platform refuses though the form has let it pass. */
+const fieldProblems: Record<string, { title: string; text: string }> = {
+  invalid_title: { title: 'Change the title', text: 'It is too long, or has a character that can’t be stored.' },
+  invalid_description: {
+    title: 'Change the description',
+    text: 'It is too long, or has a character that can’t be stored.',
+  },
+  invalid_tags: { title: 'Take some tags away', text: 'Together they are too long.' },
+  invalid_thumbnail_at_seconds: {
+    title: 'Choose the cover again',
+    text: 'The film has become shorter: the frame that you chose is gone.',
+  },
+};
 const notYet = new Set(['approval_required', 'feature_disabled', 'feature_unavailable']);
 
 interface Screen {
@@ -59,6 +72,7 @@ export function FailureScreen({ project, state, view }: ScreenProps & { view: Pu
     </Button>
   );
   const missing = exportProblems[code as keyof typeof exportProblems] as { title: string; text: string } | undefined;
+  const field = fieldProblems[code];
   const title = state.platform === 'youtube' ? state.youtube.title || project.name : project.name;
 
   const screens: Record<Exclude<PublishFailureView, 'reconnect' | 'no_channel'>, () => Screen> = {
@@ -107,16 +121,19 @@ export function FailureScreen({ project, state, view }: ScreenProps & { view: Pu
     }),
     retry: () => ({
       badge: missing ? 'download' : 'warn',
-      ...(!missing && { tone: 'danger', isOdd: true }),
-      title: missing?.title ?? 'Upload didn’t finish',
+      ...(!missing && !field && { tone: 'danger', isOdd: true }),
+      title: missing?.title ?? field?.title ?? 'Upload didn’t finish',
       text:
-        missing?.text ?? `The video didn’t reach ${name}, so nothing was posted. Your title and settings are saved.`,
+        missing?.text ??
+        (field
+          ? `${field.text} Nothing was posted.`
+          : `The video didn’t reach ${name}, so nothing was posted. Your title and settings are saved.`),
       actions: missing ? (
         <BackToExport />
       ) : (
         <>
           <Button kind="solid" onClick={() => putAway(path)}>
-            Try again
+            {field ? 'Back to the form' : 'Try again'}
           </Button>
           <BackToExport />
         </>

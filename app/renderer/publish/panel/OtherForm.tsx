@@ -118,7 +118,6 @@ export function OtherForm({ platform, project, state }: ScreenProps & { platform
 function textProblem(platform: 'instagram' | 'linkedin', words: string): string {
   if (platform === 'linkedin') {
     const over = countIn(words, 'code_points') - longestPost!.max;
-    if (!words.trim()) return 'Write what the post says.';
     return over > 0 ? `Post text is too long by ${over}.` : 'This text has a character LinkedIn can’t store.';
   }
   const over = countIn(words) - longestCaption!.max;

@@ -50,6 +50,7 @@ test.each<{ why: string; on: PublishPlatform; form: object; limits?: PlatformLim
     limits: { commentary: { max: 99_999 } },
     answer: 'invalid_title',
   },
+  { why: 'no words', on: 'linkedin', form: { ...post, title: '' } },
   {
     why: 'a cover before the film',
     on: 'linkedin',
@@ -78,6 +79,7 @@ test.each([
   { at: '2026-01-01T09:01:00Z', answer: { error_code: 'schedule_too_soon', status: 0 } },
   { at: '2027-01-01T09:00:00Z', answer: { error_code: 'schedule_too_far', status: 0 } },
   { at: '2026-01-09T09:00:00Z', answer: { error_code: 'connection_expires', status: 0 } },
+  { at: '', answer: { error_code: 'invalid_scheduled_at', status: 0 } },
   { at: 'tomorrow', answer: { error_code: 'invalid_scheduled_at', status: 0 } },
 ])('$at is a time to post at, or says why not', ({ answer, at }) => {
   expect(checkSchedule(at, Date.parse('2026-01-01T09:00:00Z'), '2026-01-08T00:00:00Z')).toEqual(answer);

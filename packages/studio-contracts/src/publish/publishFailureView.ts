@@ -31,7 +31,7 @@ const groups: [PublishFailureView, string[]][] = [
       ...['video_not_found', 'video_not_ready', 'edit_not_rendered', 'variant_unavailable', 'waitlist_expired'],
       ...['no_export', 'export_stale', 'export_not_mp4', 'video_unreadable', 'file_missing', 'no_workspace'],
       ...['invalid_request', 'invalid_title', 'invalid_description', 'invalid_tags', 'invalid_privacy_status'],
-      'made_for_kids_required',
+      ...['made_for_kids_required', 'invalid_thumbnail_at_seconds'],
     ],
   ],
 ];

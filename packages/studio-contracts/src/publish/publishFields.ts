@@ -94,7 +94,7 @@ const checks: Record<PublishPlatform, (form: Given, limits: PlatformLimits) => C
   },
   linkedin({ title, visibility }, limits) {
     const isText = typeof title === 'string' && title.length <= longestPostText && !unstorable.test(title);
-    if (!isText || !title.trim() || !fits(title, limits.commentary!)) return refused('invalid_title');
+    if (!isText || !fits(title, limits.commentary!)) return refused('invalid_title');
     if (visibility !== 'PUBLIC' && visibility !== 'CONNECTIONS') return refused('invalid_privacy_status');
     return { title, visibility };
   },
@@ -127,7 +127,7 @@ const latest = 180 * 86_400_000;
 
 /** A time that the service can keep. `until`: when the connection to the platform runs out. */
 export function checkSchedule(given: unknown, now: number, until?: string): { scheduled_at?: string } | PublishFailure {
-  if (given === undefined || given === null || given === '') return {};
+  if (given === undefined || given === null) return {};
   const at = typeof given === 'string' ? Date.parse(given) : Number.NaN;
   if (Number.isNaN(at)) return refused('invalid_scheduled_at');
   if (at < now + soonest) return refused('schedule_too_soon');
