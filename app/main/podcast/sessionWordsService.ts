@@ -1,3 +1,4 @@
+import { introductionsIn } from '@vantora/podcast/people/introductions.ts';
 import { readVoices } from '@vantora/podcast/people/linkVoices.ts';
 import { mostPeople } from '@vantora/podcast/people/nameCameras.ts';
 import { seatsFromTurns, turnsFromWords } from '@vantora/podcast/people/seatsOfTurns.ts';
@@ -41,8 +42,14 @@ export const sessionWordsOf = oncePerApp((host: Host) => {
   /** By project: why the last try gave no words. */
   const problems = new Map<string, { key: string; error: string; need?: PodcastNeed | undefined }>();
 
+  const introduced = new WeakMap<Readonly<SessionWords>, ReturnType<typeof introductionsIn>>();
+
   podcast.addFields(async (project, cameras) => {
-    if (await readSessionWords(project, cameras)) return { transcript: true };
+    const said = await readSessionWords(project, cameras);
+    if (said) {
+      if (!introduced.has(said)) introduced.set(said, introductionsIn(said.words));
+      return { transcript: true, introductions: introduced.get(said)! };
+    }
     const problem = problems.get(pathKey(project));
     if (problem?.key !== sessionKey(cameras)) return {};
     return { transcribeError: problem.error, ...(problem.need && { transcribeNeed: problem.need }) };

@@ -14,7 +14,7 @@ export function followPodcast(): () => void {
   const look = () => {
     clearTimeout(waiting);
     const project = currentProject()?.path;
-    if (project && flagOn('desktop-podcast'))
+    if (project && (flagOn('desktop-podcast') || flagOn('desktop-edit-footage')))
       waiting = setTimeout(read, podcastOf(project).known ? 0 : FILM_FIRST, project);
   };
   const stops = [

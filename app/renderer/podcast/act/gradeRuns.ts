@@ -1,7 +1,9 @@
 import type { Graded, GradeProgress } from '@vantora/studio-contracts/podcast/grade.ts';
+import { gradeLookOf } from '@vantora/studio-contracts/podcast/gradeLooks.data.ts';
 import type { PodcastRefused } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
+import { countOf } from '../../chat/model/fileEditWords.ts';
 import type { PathKeyed } from '../../frame/project/renames.ts';
 import { failureSentence, track } from '../../frame/reports.ts';
 
@@ -39,9 +41,19 @@ export async function runGrade(project: Folder, look?: string): Promise<GradeRun
     keep(project, undefined);
     return { state: 'stopped' };
   }
+  if (answer.ok && answer.entryId !== null) void recordGrade(project, answer, answer.entryId);
   const run: GradeRun = answer.ok ? { ...answer, state: 'done' } : { state: 'failed', error: answer.error };
   keep(project, run);
   return run;
+}
+
+/** For the versions of the episode. */
+async function recordGrade(project: Folder, { asShot, cameras, look = 'matched' }: Graded, entryId: string) {
+  const matched = `${countOf(cameras - asShot, 'camera')} matched${asShot > 0 ? `, ${asShot} as shot` : ''}`;
+  const label = look === 'matched' ? matched : (gradeLookOf(look)?.label ?? 'Graded');
+  await desktop.podcast
+    .recordPiece(project, { piece: 'grade', settings: { look, cameras, asShot }, label, entryId })
+    .catch((failure: unknown) => console.warn('[podcast] piece not recorded:', failure));
 }
 
 /** What a grading has told holds until the step that it made is taken back. */

@@ -2,6 +2,7 @@ import type { EpisodeSettings } from '@vantora/studio-contracts/podcast/cutPlan.
 import type { EpisodeRecord } from '@vantora/studio-contracts/podcast/episode.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { runGrade } from './gradeRuns.ts';
+import { restyleNote } from '../lines/toolLines.ts';
 import { episodePieces } from '../versions/pieceLabels.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { changePodcast, podcastOf, readStatus, type CutResult, untilIdle } from '../podcastStore.ts';
@@ -12,6 +13,7 @@ const readAnew = (project: Folder) =>
 /** Cuts the episode, or cuts it anew, by what the person has chosen. What goes wrong is told in the answer. */
 export async function makeEpisode(project: Folder, given: Partial<EpisodeSettings> = {}): Promise<CutResult> {
   const settings = { ...podcastOf(project).picks, ...given };
+  const before = podcastOf(project).lined?.episode;
   changePodcast(project, { making: true, justNamed: false, runsSince: Date.now() });
   await untilIdle(project);
   const result: CutResult = await desktop.podcast
@@ -27,8 +29,11 @@ export async function makeEpisode(project: Folder, given: Partial<EpisodeSetting
   });
   const status = await readAnew(project);
   changePodcast(project, { making: false });
-  if (result.ok && 'entryId' in result && status?.state === 'done' && status.episode)
+  if (result.ok && 'entryId' in result && status?.state === 'done' && status.episode) {
+    const restyled = before && restyleNote(before, status.episode);
+    if (restyled) changePodcast(project, { result: { ...result, note: [restyled, result.note].join(' ').trim() } });
     await recordPieces(project, status.episode, result.entryId);
+  }
   const { lookAfter } = podcastOf(project);
   if (result.ok && lookAfter !== null) {
     changePodcast(project, { lookAfter: null });

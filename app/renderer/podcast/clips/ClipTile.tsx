@@ -30,6 +30,8 @@ function usePoster({ clip: { end, id, start }, project }: ClipProps): string | u
   return poster;
 }
 
+const factsOf = ({ profane, reason }: PodcastClip) => [reasons[reason], profane && 'strong language'];
+
 const lengthOf = ({ end, start }: PodcastClip) => filmTime(end - start, 0);
 
 /** The clip alone on the stage, and on the timeline. */
@@ -46,6 +48,7 @@ export function ClipTile(props: ClipProps) {
       <button
         type="button"
         data-podcast-clip={clip.id}
+        title={factsOf(clip).filter(Boolean).join(' · ')}
         onClick={useOpenClip(clip)}
         className="block w-full rounded-control text-left text-micro text-ink-2 transition-colors hover:text-ink"
       >
@@ -78,7 +81,7 @@ const reasons: Record<string, string> = {
 
 export function ClipRow(props: ClipProps) {
   const { clip, project } = props;
-  const { description, id, profane, reason, title } = clip;
+  const { description, id, title } = clip;
   const [isCopied, setCopied] = useState(false);
   const open = useOpenClip(clip);
   const poster = usePoster(props);
@@ -91,9 +94,7 @@ export function ClipRow(props: ClipProps) {
       <div className="min-w-0 flex-1 select-text">
         <b className="block truncate pr-18 font-strong">{title}</b>
         {description && <p className="my-px line-clamp-2 text-ink-2">{description}</p>}
-        <p className="figures text-ink-3">
-          {[lengthOf(clip), reasons[reason], profane && 'strong language'].filter(Boolean).join(' · ')}
-        </p>
+        <p className="figures text-ink-3">{[lengthOf(clip), ...factsOf(clip)].filter(Boolean).join(' · ')}</p>
       </div>
       <span className="absolute top-1 right-1.5 flex opacity-0 transition-opacity group-focus-within/clip:opacity-100 group-hover/clip:opacity-100">
         {description && (

@@ -12,7 +12,15 @@ import { Problem, Told } from '../Told.tsx';
 import { usePlayer } from '../../studio/FilmContext.ts';
 import { useAct } from '../useAct.ts';
 import { ClipRow, ClipTile } from './ClipTile.tsx';
-import { makeClipOf, planClips, readClips, stopPlanning, stopWaiting, useClips } from './clipStore.ts';
+import {
+  makeClipOf,
+  makeClipVersions,
+  planClips,
+  readClips,
+  stopPlanning,
+  stopWaiting,
+  useClips,
+} from './clipStore.ts';
 import { pickedFromWords, planningConsentLine } from './consentLine.ts';
 
 /** Offered while the person has marked a stretch of the film. */
@@ -112,6 +120,21 @@ export function ClipsSection({ project, status }: { project: Folder; status: Don
             <Button size="tool" className="mt-1.5 -ml-2.5" title={consent} onClick={() => void planClips(project)}>
               Plan again
             </Button>
+            {clips.length > 1 && (
+              <Button
+                size="tool"
+                busy={making > 0}
+                title="Each clip becomes a new upright version. Main keeps this cut."
+                onClick={() =>
+                  void makeClipVersions(
+                    project,
+                    clips.map(({ id }) => id),
+                  )
+                }
+              >
+                Make them all versions
+              </Button>
+            )}
           </>
         ) : (
           <div data-footage-clips-ask>

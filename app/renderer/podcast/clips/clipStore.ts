@@ -55,7 +55,11 @@ export function stopPlanning(project: Folder): void {
   void desktop.podcast.cancelPlanClips(project).catch(() => undefined);
 }
 
-export const stopWaiting = (project: Folder): void => change(project, { planning: 'none' });
+/** Whoever else has read the cut may have found clips by now. */
+export function stopWaiting(project: Folder): void {
+  change(project, { planning: 'none' });
+  void readClips(project);
+}
 
 /** A clip of a stretch that the person has marked. */
 export async function makeClipOf(project: Folder, stretch: EpisodeSpan) {

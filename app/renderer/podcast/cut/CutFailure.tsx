@@ -5,15 +5,23 @@ import { signInNow } from '../../account/signInFor.ts';
 import { askInChat, lookIntoIt } from '../../composer/projectChat.ts';
 import { openKeyAsk } from '../../frame/keyAsk.ts';
 import { noteError } from '../../frame/reports.ts';
-import { usePodcast } from '../podcastStore.ts';
+import { usePodcast, type DoneStatus } from '../podcastStore.ts';
 import { Told } from '../Told.tsx';
 
-/** Why no episode came of the last press, and what would help. */
-export function CutFailure({ project }: { project: Folder }) {
+interface CutFailureProps {
+  project: Folder;
+  status: DoneStatus;
+}
+
+/** Why no episode came of the last press, or why none would come of the next one; and what would help. */
+export function CutFailure({ project, status }: CutFailureProps) {
   const result = usePodcast(project, (page) => page.result);
   const isOut = useAccount(({ account }) => account !== null && account.state !== 'signed-in');
-  if (!result || result.ok || result.code === 'stopped') return null;
-  const { error, missing = [], need } = result;
+  const { transcribeError, transcribeNeed, transcript } = status;
+  const wordless = !transcript && transcribeError ? { error: transcribeError, need: transcribeNeed } : null;
+  const failure = result && !result.ok ? { missing: [], ...result } : wordless && { missing: [], ...wordless };
+  if (!failure || ('code' in failure && failure.code === 'stopped')) return null;
+  const { error, missing, need } = failure;
   const sentence = [error, ...missing].join(' ');
   const signsIn = isOut && (need === 'key' || need === 'sign_in');
   const takesKey = need !== undefined && need !== 'transcriber' && !signsIn;

@@ -7,7 +7,9 @@ import { countOf } from '../../chat/model/fileEditWords.ts';
 import { useFlag } from '../../frame/flags.ts';
 import { Foot } from '../Foot.tsx';
 import { peopleLine } from '../lines/peopleLine.ts';
+import { CameraProblems } from '../made/CameraProblems.tsx';
 import { changePodcast, usePodcast, type DoneStatus } from '../podcastStore.ts';
+import { seatsOf } from '../who/cameraPicks.ts';
 import { SavedNote } from '../who/SavedNote.tsx';
 import { CutChoices, SwitchRow } from './CutChoices.tsx';
 import { CutFailure } from './CutFailure.tsx';
@@ -16,12 +18,13 @@ import { useCutSettings } from './cutSettings.ts';
 
 /** The last question before the episode. */
 export function CutQuestion({ project, status }: { project: Folder; status: DoneStatus }) {
-  const { people, rows, transcript, workflow } = status;
+  const { people, rows, transcribeError, transcript, workflow } = status;
   const isFootage = workflow === 'edit-footage';
   const isMaking = usePodcast(project, ({ making }) => making);
   const canGrade = useFlag('desktop-podcast-grade') && !isFootage && rows.length > 1;
   const lookAfter = usePodcast(project, (page) => page.lookAfter);
-  const becomes = useEstimate(project);
+  const becomes = useEstimate(project, transcript === true);
+  const names = seatsOf(status).map((seat) => people?.[seat] ?? '');
 
   return (
     <div data-podcast-cut>
@@ -29,8 +32,9 @@ export function CutQuestion({ project, status }: { project: Folder; status: Done
       <p className="mb-3 text-ink-2">
         {isFootage
           ? 'Change these any time and recut in seconds.'
-          : `${peopleLine(people, rows.length)} Change these any time and restyle in seconds.`}
+          : `${peopleLine(names, rows.length)} Change these any time and restyle in seconds.`}
       </p>
+      <CameraProblems rows={rows} />
       <CutChoices project={project} status={status}>
         {canGrade && (
           <SwitchRow
@@ -42,7 +46,7 @@ export function CutQuestion({ project, status }: { project: Folder; status: Done
         )}
       </CutChoices>
       {!isFootage && <LastSettingsButton project={project} status={status} />}
-      <CutFailure project={project} />
+      <CutFailure project={project} status={status} />
       <Foot>
         <Button
           kind="go"
@@ -54,7 +58,7 @@ export function CutQuestion({ project, status }: { project: Folder; status: Done
           {isFootage ? 'Make the cut' : 'Make the episode'}
         </Button>
         <p role="status" className="figures mt-1 w-full text-center text-ink-3">
-          {becomes ?? (transcript ? '' : 'Its words are written out first, which takes a while.')}
+          {becomes ?? (transcript || transcribeError ? '' : 'Its words are written out first, which takes a while.')}
         </p>
       </Foot>
     </div>
@@ -62,7 +66,7 @@ export function CutQuestion({ project, status }: { project: Folder; status: Done
 }
 
 /** How long the episode would be; nothing before the words are known. */
-function useEstimate(project: Folder): string | undefined {
+function useEstimate(project: Folder, hasWords: boolean): string | undefined {
   const { fillers, silence } = useCutSettings(project).settings;
   const [words, setWords] = useState<string>();
   useEffect(() => {
@@ -79,6 +83,6 @@ function useEstimate(project: Folder): string | undefined {
     return () => {
       isGone = true;
     };
-  }, [project, fillers, silence]);
+  }, [project, fillers, silence, hasWords]);
   return words;
 }

@@ -3,9 +3,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
 import { makeEpisode } from '../act/makeEpisode.ts';
 import { changePodcast, usePodcast, type DoneStatus } from '../podcastStore.ts';
-import { restyleNote } from '../lines/toolLines.ts';
 import { CutChoices } from './CutChoices.tsx';
-import { CutFailure } from './CutFailure.tsx';
 import { useCutSettings } from './cutSettings.ts';
 import { RestyleWarning } from './RestyleWarning.tsx';
 
@@ -21,10 +19,15 @@ export function RestylePanel({ onClose, project, status }: RestylePanelProps) {
   const isMaking = usePodcast(project, ({ making }) => making);
   const [asks, setAsks] = useState(false);
   const { settings, was } = useCutSettings(project);
-  const isSame = was !== undefined && restyleNote(was, settings) === null && was.noise === settings.noise;
+  const isSame =
+    was !== undefined && Object.entries(was).every(([name, value]) => settings[name as keyof typeof was] === value);
   const restyle = () => {
     onClose();
     void makeEpisode(project, settings);
+  };
+  const leave = () => {
+    changePodcast(project, { picks: {} });
+    onClose();
   };
   return (
     <div data-episode-changing className="pt-1 pb-2">
@@ -34,13 +37,17 @@ export function RestylePanel({ onClose, project, status }: RestylePanelProps) {
           ? 'The transcript and the look stay as they are.'
           : "The transcript, who's who and the clips stay as they are."}
       </p>
-      <CutFailure project={project} />
       {asks ? (
         <RestyleWarning>
-          <Button size="tool" kind="line" data-podcast-restyle onClick={restyle}>
+          <Button
+            size="tool"
+            kind="line"
+            {...{ [isSame ? 'data-podcast-remake' : 'data-podcast-restyle']: true }}
+            onClick={restyle}
+          >
             {isSame ? 'Remake with this anyway' : 'Restyle anyway'}
           </Button>
-          <Button size="tool" onClick={() => setAsks(false)}>
+          <Button size="tool" onClick={leave}>
             Keep my edits
           </Button>
         </RestyleWarning>
@@ -55,13 +62,7 @@ export function RestylePanel({ onClose, project, status }: RestylePanelProps) {
           >
             {isFootage ? 'Recut' : 'Restyle the episode'}
           </Button>
-          <Button
-            size="tool"
-            onClick={() => {
-              changePodcast(project, { picks: {} });
-              onClose();
-            }}
-          >
+          <Button size="tool" onClick={leave}>
             Cancel
           </Button>
         </div>

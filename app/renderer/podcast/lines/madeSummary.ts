@@ -19,7 +19,12 @@ export function madeSummary(status: DoneStatus, result: CutResult | null): strin
   const { blend, episode, noise, reference, rows, workflow } = status;
   const isFootage = workflow === 'edit-footage';
   const chips = episode ? cutSummaryChips(episode.summary).filter(({ word }) => word !== 'removed') : [];
-  const out = chips.map(({ n, word }) => `${n} ${word}`).join(', ');
+  const listed = (isMuted: boolean) =>
+    chips
+      .filter(({ word }) => (word === 'muted') === isMuted)
+      .map(({ n, word }) => `${n} ${word}`)
+      .join(', ');
+  const [out, muted] = [listed(false), listed(true)];
   const recordings = isFootage
     ? '1 recording.'
     : `${countOf(rows.length, 'recording')}, synced by sound to ${clockOf(reference, rows)}.`;
@@ -31,6 +36,7 @@ export function madeSummary(status: DoneStatus, result: CutResult | null): strin
   return [
     recordings,
     out && `${out} out.`,
+    muted && `${muted}.`,
     isMade(result) ? result.warning : '',
     seatingNote,
     unsureNote(status),

@@ -15,6 +15,7 @@ import { Problem } from '../Told.tsx';
 import { useAct } from '../useAct.ts';
 import { SavedNote } from '../who/SavedNote.tsx';
 import { VersionsSection } from '../versions/VersionsSection.tsx';
+import { CameraProblems } from './CameraProblems.tsx';
 import { CameraTiles } from './CameraTiles.tsx';
 import { Chapters } from './Chapters.tsx';
 import { Colour } from './Colour.tsx';
@@ -35,13 +36,15 @@ export function MadeEpisode({ project, status }: { project: Folder; status: Done
   const hasPodcasts = useFlag('desktop-podcast');
   // Shut by its own buttons, too.
   const [restyles, setRestyles] = useState(0);
-  const pauses = `${(silenceSettingOf(episode?.silence ?? '')?.label ?? '').toLowerCase()} pauses`;
-  const style = cutStyleOf(episode?.style ?? '')?.label;
-  const cut = isFootage ? pauses[0]!.toUpperCase() + pauses.slice(1) : `${style}, ${pauses}`;
+  const pauses = episode && `${silenceSettingOf(episode.silence)?.label ?? episode.silence} pauses`;
+  const cut = isFootage
+    ? pauses
+    : episode && `${cutStyleOf(episode.style)?.label ?? episode.style}, ${pauses!.toLowerCase()}`;
   return (
     <div data-podcast-made>
       {!isFootage && <CameraTiles project={project} status={status} />}
       <p className="my-2 text-ink-2 select-text">{madeSummary(status, result)}</p>
+      <CameraProblems rows={status.rows} />
       {blend?.state === 'done' && blend.again === true && hasPodcasts && (
         <Button
           size="tool"
@@ -61,7 +64,7 @@ export function MadeEpisode({ project, status }: { project: Folder; status: Done
       <Finishing project={project} status={status} />
       <NameLabelsButton project={project} episode={episode} />
       <SavedNote project={project} hasEpisode />
-      {restyles >= 0 && <CutFailure project={project} />}
+      <CutFailure project={project} status={status} />
       <Fold key={`cut ${restyles}`} title="How it cuts" summary={cut}>
         <RestylePanel project={project} status={status} onClose={() => setRestyles(restyles + 1)} />
       </Fold>

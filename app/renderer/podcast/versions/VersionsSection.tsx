@@ -34,8 +34,9 @@ export function VersionsSection({ project, status }: { project: Folder; status: 
         <ul aria-label="Versions">
           {tree.versions.map(({ color, id, name }, index) => {
             const isActive = id === tree.active;
-            const length = { seconds: seconds[id] };
-            const chips = isActive ? [] : versionCompareChips(length, { seconds: status.episode?.seconds });
+            // How it differs from the one that is open.
+            const open = { seconds: status.episode?.seconds };
+            const chips = isActive ? [] : versionCompareChips(open, { seconds: seconds[id] });
             const told = [
               versionLine(view, id, (piece) => pieceNames[piece]),
               ...chips.map(({ n, word }) => `${n} ${word}`),

@@ -30,7 +30,9 @@ export function VoiceQuestion(props: VoiceQuestionProps) {
   useEffect(() => {
     if (isFound) return;
     let isGone = false;
-    desktop.podcast.linkVoices(project).then(
+    // Whatever else runs would have it refused, which is no answer about the voices.
+    const linking = untilIdle(project).then(() => desktop.podcast.linkVoices(project));
+    linking.then(
       (linked) => {
         if (isGone) return;
         keepStatus(project, linked);

@@ -9,12 +9,13 @@ import { useState } from 'react';
 import { track } from '../../frame/reports.ts';
 import { RestyleWarning } from '../cut/RestyleWarning.tsx';
 import { makeEpisode } from '../act/makeEpisode.ts';
+import { pickSettings } from '../cut/cutSettings.ts';
 import { answerQuestion, changePodcast, keepStatus, untilIdle, type DoneStatus } from '../podcastStore.ts';
 import { Foot } from '../Foot.tsx';
 import { Problem } from '../Told.tsx';
 import { useAct } from '../useAct.ts';
 import { CameraRowPick } from './CameraRowPick.tsx';
-import { firstPicks, seatCount, twinsIn, whoLine, withPick } from './cameraPicks.ts';
+import { firstPicks, introductionsOf, seatCount, twinsIn, whoLine, withPick } from './cameraPicks.ts';
 import { MicList } from './MicList.tsx';
 import { TwinNote } from './TwinNote.tsx';
 import { WideStill } from './WideStill.tsx';
@@ -43,8 +44,8 @@ export function WhoQuestion({ again, project, status }: WhoQuestionProps) {
   const open = rows.find(({ camera }) => picks[camera] === undefined);
   const blocked = open ? `Say first who ${open.camera} shows.` : null;
   const wide = rows.find(({ camera }) => picks[camera] === 'wide');
-  const taken = new Set(names);
-  const heard = (episode?.introductions ?? []).filter(({ name }) => !taken.has(name));
+  const introductions = introductionsOf(status);
+  const heard = introductions.filter(({ name }) => !names.includes(name));
 
   const pick = (camera: string, to: CameraPick) => setPicks((all) => withPick(all, camera, to));
   const save = async () => {
@@ -72,8 +73,8 @@ export function WhoQuestion({ again, project, status }: WhoQuestionProps) {
       <p className="mb-2 text-ink-2">{whoLine(status)}</p>
       <div className="mb-3.5 grid grid-cols-3 gap-1.5">
         {names.map((name, seat) => {
-          const [suggested] = name ? [] : heard;
-          const intro = episode?.introductions?.find((one) => one.name === name);
+          const suggested = name ? undefined : heard[names.slice(0, seat).filter((one) => !one).length];
+          const intro = introductions.find((one) => one.name === name);
           return (
             <div key={seat} className="min-w-0">
               <Field
@@ -162,7 +163,8 @@ export function WhoQuestion({ again, project, status }: WhoQuestionProps) {
               onClick={() => {
                 track('podcast_ui:skip_who');
                 answerQuestion(project, 'who', folder);
-                if (wide) changePodcast(project, { picks: { style: 'one-shot' } });
+                changePodcast(project, { back: null });
+                if (wide) pickSettings(project, { style: 'one-shot' });
               }}
             >
               {wide ? 'Stay on the wide' : 'Not now'}

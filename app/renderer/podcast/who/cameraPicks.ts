@@ -51,9 +51,14 @@ export function twinsIn(picks: CameraPicks): { seat: Seat; cameras: string[] }[]
   });
 }
 
+/** Where people are told by name: in the episode, or in the recording as long as there is none. */
+export const introductionsOf = ({ episode, introductions }: Pick<DoneStatus, 'episode' | 'introductions'>) =>
+  (episode ? episode.introductions : introductions) ?? [];
+
 /** Says what the person has to do about the guesses. */
-export function whoLine({ episode, mics, people = [], rows }: DoneStatus): string {
-  const introduced = new Set(episode?.introductions?.map(({ name }) => name));
+export function whoLine(status: DoneStatus): string {
+  const { mics, people = [], rows } = status;
+  const introduced = new Set(introductionsOf(status).map(({ name }) => name));
   const fromIntro = people.some((name) => introduced.has(name));
   const fix = "Fix anything that's wrong.";
   const name = 'Name each person, or leave a name for later.';

@@ -78,6 +78,8 @@ export interface PodcastDone extends Pick<CameraLabels, 'people' | 'captionStyle
   voices?: { count: number; seconds: number[]; seats?: (Seat | null)[]; offCamera?: string[] };
   /** The words of this recording are written out. */
   transcript?: true;
+  /** Who is told by name in the recording, and when. */
+  introductions?: { name: string; at: RecordingSeconds }[];
   transcribeError?: string;
   transcribeNeed?: PodcastNeed;
   reference?: string;
