@@ -37,3 +37,12 @@ test.each([
   });
   expect(played.map(({ text }) => text).join(' ')).toMatch(kept);
 });
+
+test('an answer that is only a sound is no pause', () => {
+  const words = say('Is it cold? x x Mhm. x x How cold?').filter(({ text }) => text !== 'x');
+  const { played } = episodeWork.shots({
+    ...{ words, duration: 6, turns: [], overlaps: [], labels: undefined, clips: [] },
+    settings: { style: 'calm', silence: 'faster', fillers: 'cut', noise: 'keep', production: 'keep' },
+  });
+  expect(played.map(({ text }) => text)).toContain('Mhm.');
+});

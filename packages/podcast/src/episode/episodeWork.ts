@@ -12,13 +12,13 @@ import { cutStyleOf } from '@vantora/studio-contracts/podcast/cutStyles.data.ts'
 import type { EpisodeWord } from '@vantora/studio-contracts/podcast/episode.ts';
 import type { CameraLabels, PlacedClip } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { isFiller } from '@vantora/studio-contracts/words/fillers.ts';
 import { SNAP_S } from '@vantora/studio-contracts/words/wordTime.ts';
 import { madeWide, seatCameras } from '../framing/madeWide.ts';
 import { planShots } from '../framing/planShots.ts';
 import type { PlannedShot } from '../framing/shots.ts';
 import { shotsOnCuts } from '../framing/shotsOnCuts.ts';
 import type { SpeakerTurn } from '../people/seatsOfTurns.ts';
+import { isUm } from '../plan/findWordCuts.ts';
 import { silencesBetween } from '../plan/pauses.ts';
 import { planCuts } from '../plan/planCuts.ts';
 import { summarizeCutPlan } from '../plan/planSummary.ts';
@@ -70,7 +70,7 @@ const longestLost: Seconds = 8;
 function planTalk({ words, settings, duration, ...more }: Talk): { plan: CutPlan; note?: string | undefined } {
   const { max } = silenceSettingOf(settings.silence) ?? {};
   // An um that is cut leaves its pause behind, and that is one with the pauses beside it.
-  const heard = settings.fillers === 'cut' ? words.filter(({ text }) => !isFiller(text)) : words;
+  const heard = settings.fillers === 'cut' ? words.filter((_, at) => !isUm(words, at)) : words;
   const silences = max === undefined ? [] : silencesBetween(heard, duration, max, more.gaps);
   const setup =
     settings.production === 'cut' ? limitSetupTalk(findSetupTalk(words, duration), duration) : { spans: [] };

@@ -31,7 +31,7 @@ export async function episodeTranscriptPage(
     const last = turns.at(-1);
     if (last?.speaker === speaker && start - last.end <= turnGap) {
       last.text += ` ${text.trim()}`;
-      last.end = end;
+      last.end = Math.max(last.end, end);
     } else turns.push({ start, end, speaker, text: text.trim() });
   }
   return {

@@ -17,6 +17,9 @@ const meantRun = 4;
 const longestPhrase = 3;
 const mostSayings = 3;
 
+/** Also digits: "one one two" is a number. */
+const isOftenDoubled = ({ text }: Spoken) => mayBeDoubled.has(plainWord(text)) || /^\d/.test(plainWord(text));
+
 export const isSameVoice = (one: Spoken | undefined, other: Spoken | undefined): boolean =>
   one !== undefined && other !== undefined && one.seat === other.seat && one.speaker === other.speaker;
 
@@ -35,7 +38,7 @@ export function findRestart(words: readonly Spoken[], index: number): { last: nu
   while (isAlike(words[index], words[index + run])) run += 1;
   if (run >= meantRun) return null;
   for (let length = longestPhrase; length > 0; length -= 1) {
-    if (length === 1 && mayBeDoubled.has(plainWord(words[index]!.text))) continue;
+    if (length === 1 && isOftenDoubled(words[index]!)) continue;
     if (index >= length && isSaidAgain(words, index - length, length)) continue;
     let at = index;
     while (isSaidAgain(words, at, length) && words[at + length]!.start - words[at + length - 1]!.end < restartGap)

@@ -62,10 +62,14 @@ function isTalkedOver(run: readonly RecordedWord[], words: readonly RecordedWord
   return spansIn(words, span).some((word) => !run.includes(word) && !isSameVoice(word, run[0]));
 }
 
+/** A sound of thinking, and no answer. */
+export const isUm = (words: readonly RecordedWord[], at: number): boolean =>
+  isFiller(words[at]!.text) && (!answeringSounds.has(plainWord(words[at]!.text)) || isWithinThought(words, at));
+
 function umsIn(words: readonly RecordedWord[]): RecordedWord[][] {
   const runs: RecordedWord[][] = [];
   for (const [at, word] of words.entries()) {
-    if (!isFiller(word.text) || (answeringSounds.has(plainWord(word.text)) && !isWithinThought(words, at))) continue;
+    if (!isUm(words, at)) continue;
     const last = runs.at(-1);
     if (last && last.at(-1) === words[at - 1] && isSameVoice(last[0], word)) last.push(word);
     else runs.push([word]);

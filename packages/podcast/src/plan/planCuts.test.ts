@@ -44,6 +44,7 @@ test.each([
   ['I was, um, I was late.', 'I was late.'],
   ['I wa- I was late.', 'I was late.'],
   ['The the boat left.', 'the boat left.'],
+  ['Call 1 1 2 at once.', 'Call 1 1 2 at once.'],
   ['He had had a dog.', 'He had had a dog.'],
   ['We went year after year after year north.', 'We went year after year after year north.'],
   ['I was I was I thought so.', 'I was I thought so.'],
