@@ -124,6 +124,13 @@ test('a transcript is read in turns; a word that begins where it ends is left ou
     'Ada: three',
     'Ola: four',
   ]);
+
+  const [one, other] = [talk([0, 'We left at dawn.']), talk([1, 'No, at noon.'])].map((words, seat) =>
+    words.map((word) => ({ ...word, start: word.start + seat / 2, end: word.end + seat / 2 })),
+  );
+  await write({ words: [...one!, ...other!].toSorted((a, b) => a.start - b.start) });
+  const both = await episodeTranscriptPage(project, {}, names);
+  expect(both.turns.map(({ text }) => text)).toEqual(['We left at dawn.', 'No, at noon.']);
 });
 
 test('a title that no description takes is refused with its number', async () => {

@@ -8,6 +8,8 @@ import { noEpisode } from './showNotes.ts';
 const wordsOnPage = 6000;
 /** A longer pause begins a new turn. */
 const turnGap: EpisodeSeconds = 2.5;
+/** Who goes on at once was only talked over: their sentence stays in one piece. */
+const wordGap: EpisodeSeconds = 0.6;
 
 interface Turn {
   start: EpisodeSeconds;
@@ -28,10 +30,10 @@ export async function episodeTranscriptPage(
   const turns: Turn[] = [];
   for (const { end, seat, start, text } of asked.slice(0, wordsOnPage)) {
     const speaker = nameOfSeat(names, seat);
-    const last = turns.at(-1);
-    if (last?.speaker === speaker && start - last.end <= turnGap) {
-      last.text += ` ${text.trim()}`;
-      last.end = Math.max(last.end, end);
+    const own = turns.findLast((turn) => turn.speaker === speaker);
+    if (own && start - own.end <= (own === turns.at(-1) ? turnGap : wordGap)) {
+      own.text += ` ${text.trim()}`;
+      own.end = Math.max(own.end, end);
     } else turns.push({ start, end, speaker, text: text.trim() });
   }
   return {
