@@ -10,6 +10,7 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const isText = (value: unknown) => typeof value === 'string';
+const areTexts = (values: unknown) => Array.isArray(values) && values.every(isText);
 const hasText = (kind: unknown) => kind !== 'list' && kind !== 'chart';
 
 const areFigures = (figures: unknown) =>
@@ -18,6 +19,28 @@ const areFigures = (figures: unknown) =>
 
 const noGraphic = 'it is not a graphic; remove it or write it as one';
 const noText = 'its text must be a string; write the words it shows';
+
+const textsOf = {
+  catalog: ['item'],
+  moment: ['id'],
+  custom: ['file', 'moment'],
+  drawn: [],
+  picture: ['path', 'wanted'],
+  matte: ['file', 'of'],
+} satisfies Record<(typeof sourceKinds)[number], string[]>;
+
+/** What is there of it must be what it is drawn from, also where its kind needs none of it. */
+function partProblem(entry: Record<string, unknown>): string | null {
+  const wrong = ['text', 'label', 'why'].find((part) => entry[part] !== undefined && !isText(entry[part]));
+  if (wrong) return `its ${wrong} must be a string; write it as one or leave it out`;
+  for (const kind of sourceKinds) {
+    const part = (entry.source as Record<string, unknown> | undefined)?.[kind];
+    if (!isRecord(part)) continue;
+    const name = textsOf[kind].find((one) => part[one] !== undefined && !isText(part[one]));
+    if (name) return `the ${name} of its ${kind} must be a string`;
+  }
+  return null;
+}
 
 /** What keeps it from being a graphic at all, for the agent that wrote it. */
 export function entryProblem(entry: unknown): string | null {
@@ -28,14 +51,14 @@ export function entryProblem(entry: unknown): string | null {
     return `its kind "${String(kind)}" is not a graphic kind; use one of ${kinds.join(', ')}`;
   if (!isText(from) || !isText(to)) return 'its from and to must be transcript word ids; tie it to words';
   if (hasText(kind) && !isText(text)) return noText;
-  if (kind === 'list' && !(Array.isArray(items) && items.every(isText)))
+  if ((kind === 'list' || items !== undefined) && !areTexts(items))
     return 'its items must be a list of strings; write each line of the list';
-  if (kind === 'chart' && !areFigures(figures))
+  if ((kind === 'chart' || figures !== undefined) && !areFigures(figures))
     return 'its figures must be a list of { label, value } with a text label and a number value';
   if (source !== undefined && !isRecord(source)) return `its source must be an object naming one of ${sources}`;
   if (status !== 'proposed' && status !== 'approved') return 'its status must be "proposed" or "approved"';
   if (failed !== undefined && !isText(failed)) return 'its failed note must be a string; leave it out';
-  return null;
+  return partProblem(entry);
 }
 
 /** The list lies in the project, where anybody may have written it. */

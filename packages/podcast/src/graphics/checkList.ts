@@ -24,8 +24,9 @@ export async function checkList(
   const known = new Set(borrowed.length ? (await moments().catch(() => [])).map(({ id }) => id) : []);
   const ofMoments = standing.flatMap((graphic) => {
     const moment = momentOf(graphic);
-    if (moment === undefined || (known.size ? known.has(moment) : isMomentId(moment))) return [];
-    return [`${graphic.id}: "${moment}" is not a Moment; pick one from podcast.findMoments`];
+    if (moment === undefined && !graphic.source.moment) return [];
+    if (known.size ? known.has(moment!) : isMomentId(moment)) return [];
+    return [`${graphic.id}: "${moment ?? ''}" is not a Moment; pick one from podcast.findMoments`];
   });
 
   const ofFiles = await Promise.all(

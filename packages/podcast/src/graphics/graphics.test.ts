@@ -6,6 +6,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { pictureProblem, portedProblems } from './checkFiles.ts';
 import { checkGraphics } from './checkGraphics.ts';
 import type { CutWord } from './cutWords.ts';
+import { records } from '../projectPaths.ts';
+import { graphicsText, readGraphics } from './graphicsRecord.ts';
 import { mergeGraphics } from './mergeGraphics.ts';
 import { numbersSaid } from './saidWords.ts';
 
@@ -93,6 +95,15 @@ test.each<{ why: string; entries: unknown[]; says: RegExp[] }>([
     entries: [graphic({ source: { catalog: { item: 'x' } } })],
     says: [/"x" is not a catalog item/],
   },
+  {
+    why: 'parts that nothing can be drawn from, though its kind has no need of them',
+    entries: [
+      graphic({ label: 5 }),
+      graphic({ id: 'b', items: 'grew' }),
+      graphic({ id: 'c', kind: 'broll', source: { picture: { path: 5 } } }),
+    ],
+    says: [/^a: its label must be a string/, /^b: its items must be/, /^c: the path of its picture must be a string/],
+  },
 ])('checks: $why', ({ entries, says }) => {
   expect(checkGraphics(entries, words, others)).toEqual(says.map((sentence) => expect.stringMatching(sentence)));
 });
@@ -121,10 +132,18 @@ test('what an agent sends again stays approved until a word of it changes; remov
   ]);
 });
 
+test('nothing in an agent’s list names a file that only the build makes, and null is nothing', () => {
+  const source = { matte: { file: '../../secret.webm', of: 'a.mp4 0.000+2.000' }, drawn: null };
+  const [merged] = mergeGraphics([], [{ ...graphic({}), label: null, source }]);
+  expect(merged).toEqual({ ...graphic({}), why: '', source: { matte: {} } });
+  expect(mergeGraphics([], [{ id: 'a' }])).toMatchObject([{ source: {} }]);
+});
+
 let project: string;
 beforeAll(async () => {
   project = await mkdtemp(join(tmpdir(), 'graphics-'));
   await mkdir(join(project, 'assets'));
+  await mkdir(join(project, 'analysis'));
   await mkdir(join(project, 'compositions/graphics'), { recursive: true });
   await symlink(tmpdir(), join(project, 'assets/out'));
   const page = (id: string, seconds: string) =>
@@ -134,6 +153,16 @@ beforeAll(async () => {
   await writeFile(join(project, 'compositions/graphics/long.html'), page('long', '9'));
 });
 afterAll(() => rm(project, { recursive: true }));
+
+test('a list of a later version is read as far as it is known, and keeps the rest', async () => {
+  const { source: _, ...bare } = graphic({});
+  const later = { id: 'b', kind: 'hologram' };
+  const text = { schema: 1, register: 'frantic', accent: 'red;}', items: [bare, later] };
+  await writeFile(join(project, records.graphics), JSON.stringify(text));
+  const list = await readGraphics(project);
+  expect(list).toEqual({ schema: 1, stage: 'proposed', items: [{ ...bare, source: {} }], others: [later] });
+  expect(JSON.parse(graphicsText(list!))).toMatchObject({ items: [{ id: 'a' }, later] });
+});
 
 test.each([
   { path: 'assets/new/house.jpg', says: null },

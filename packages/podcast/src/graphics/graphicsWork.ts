@@ -73,6 +73,7 @@ export function createGraphics(parts: GraphicsParts, writes: Writes) {
       cut,
       files = [],
       key = newStep(),
+      isBuilt = false,
       label,
       writes: road,
     }: {
@@ -81,6 +82,8 @@ export function createGraphics(parts: GraphicsParts, writes: Writes) {
       label: string;
       writes: Writes;
       files?: BuildResult['files'];
+      /** The storyboard shows what has become of them. */
+      isBuilt?: boolean;
       /** Joins the step of another change. */
       key?: string;
     },
@@ -126,11 +129,12 @@ export function createGraphics(parts: GraphicsParts, writes: Writes) {
     });
 
     const notes = [...overlay.notes];
-    if (list.items.some(({ removed, status }) => !removed && status === 'proposed') && list.settled !== 'skipped') {
+    const isProposed = list.items.some(({ removed, status }) => !removed && status === 'proposed');
+    if ((isProposed || isBuilt) && list.settled !== 'skipped') {
       const { height, width } = filmFactsOf(html);
       const state = {
         ...{ drawn: overlay.drawn, register: overlay.register, duration: cut.duration, width, height },
-        changed: changedIds(before, list),
+        changed: changedIds(before, { ...list, look: overlay.look }),
         fromOf: await sourcesOf(list),
       };
       await refreshBoard(project, state, { change, takeStills: parts.takeStills }).catch((failure: unknown) => {
@@ -214,6 +218,7 @@ export function createGraphics(parts: GraphicsParts, writes: Writes) {
         ...(register && { register }),
         ...(accent !== undefined && { accent }),
         items,
+        ...(before?.others && { others: before.others }),
       };
       return store(project, list, { before, cut, label: 'Graphics', writes: road });
     },
@@ -235,16 +240,16 @@ export function createGraphics(parts: GraphicsParts, writes: Writes) {
         const { list: built, ...result } = await buildGraphics(project, work, parts);
         files = result.files;
         const [label, key] = ['Build graphics', newStep()];
-        const { note } = await store(project, built, { before: list, cut, files, label, key, writes }).catch(
-          async (failure: Error) => {
-            noteError(failure, 'podcast-graphics-draw');
-            // What took minutes to make stays, and is drawn the next time.
-            await keep(project, built, { label, coalesceKey: key, coalesceMs: null });
-            return {
-              note: `The graphics are built, but not drawn into the film yet (${failure.message}). Build again.`,
-            };
-          },
-        );
+        const { note } = await store(project, built, {
+          ...{ before: list, cut, files, isBuilt: true, label, key, writes },
+        }).catch(async (failure: Error) => {
+          noteError(failure, 'podcast-graphics-draw');
+          // What took minutes to make stays, and is drawn the next time.
+          await keep(project, built, { label, coalesceKey: key, coalesceMs: null });
+          return {
+            note: `The graphics are built, but not drawn into the film yet (${failure.message}). Build again.`,
+          };
+        });
         const { built: done, failed, run } = result;
         return { built: done, failed, ...(run && { run }), ...(note !== undefined && { note }) };
       } finally {
@@ -346,9 +351,9 @@ function numbered(list: GraphicsList, { words }: Cut): GraphicsList {
   return { ...list, items };
 }
 
-/** Another pace or colour changes how every graphic looks. */
+/** Another pace, and other colours of the brand, change how every graphic looks. */
 function changedIds(before: GraphicsList | undefined, now: GraphicsList): Set<string> {
-  const isSameLook = before?.accent === now.accent && before?.register === now.register;
+  const isSameLook = before?.register === now.register && isDeepStrictEqual(before?.look, now.look);
   const known = new Map(before?.items.map((graphic) => [graphic.id, graphic]));
   return new Set(
     now.items

@@ -11,15 +11,16 @@ const written = ['kind', 'from', 'to', 'text', 'label', 'items', 'figures', 'why
  */
 export function mergeGraphics(stored: readonly Graphic[], entries: readonly unknown[]): unknown[] {
   const known = new Map(stored.map((graphic) => [graphic.id, graphic]));
-  const merged = entries.map((entry) => {
-    if (!isRecord(entry)) return entry;
+  const merged = entries.map((given) => {
+    if (!isRecord(given)) return given;
+    const entry = withoutNulls(given);
     const before = known.get(entry.id as string);
     const source = builtSource(entry.source, before?.source);
     const now = {
       id: entry.id,
       ...Object.fromEntries(written.flatMap((key) => (entry[key] === undefined ? [] : [[key, entry[key]]]))),
       why: entry.why ?? '',
-      ...(source !== undefined && { source }),
+      source,
     };
     if (!before) return { ...now, status: 'proposed' };
     const { failed, frame, removed, status, ...same } = before;
@@ -39,9 +40,21 @@ export function mergeGraphics(stored: readonly Graphic[], entries: readonly unkn
   return [...merged, ...stored.filter(({ id, removed }) => removed && !ids.has(id))];
 }
 
+/** Agents like to say of every part that it is not there. */
+const withoutNulls = (entry: Record<string, unknown>): Record<string, unknown> =>
+  Object.fromEntries(
+    Object.entries(entry).flatMap(([key, value]) =>
+      value === null && key !== 'source' ? [] : [[key, isRecord(value) ? withoutNulls(value) : value]],
+    ),
+  );
+
 /** What the build has made of a source stays, where the agent names that source again. */
-function builtSource(source: unknown, before: GraphicSource | undefined): unknown {
-  if (!isRecord(source) || !before) return source;
+function builtSource(given: unknown, before: GraphicSource | undefined): unknown {
+  if (given === undefined) return {};
+  if (!isRecord(given)) return given;
+  // Only the build cuts people out, and knows where they lie.
+  const source = given.matte === undefined ? given : { ...given, matte: isRecord(given.matte) ? {} : given.matte };
+  if (!before) return source;
   const names = (kind: keyof GraphicSource) => isRecord(source[kind]) && Object.keys(source).length === 1;
   if (before.matte && names('matte')) return before;
   const moment = source.moment as { id?: unknown } | undefined;

@@ -14,7 +14,7 @@ export function tieToWords(
   const problems: string[] = [];
   const tokens = words.flatMap(({ text }, word) => tokensOf(text).map((token) => ({ token, word })));
   const tied = entries.map((entry) => {
-    if (!isRecord(entry) || typeof entry.said !== 'string') return entry;
+    if (!isRecord(entry) || typeof entry.said !== 'string' || !entry.said.trim()) return entry;
     const { at, said, ...rest } = entry;
     const wanted = tokensOf(said);
     const places = tokens.flatMap((_, place) =>

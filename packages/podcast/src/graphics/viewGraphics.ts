@@ -2,6 +2,7 @@ import type { Graphic, GraphicsView, PlacedGraphic } from '@vantora/studio-contr
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
+import { readRows } from '../episode/readEpisode.ts';
 import { cutOutsNeeded } from './build/cutOuts.ts';
 import { placeGraphics, windowOf } from './cutWords.ts';
 import { nameOf } from './draw/drawGraphic.ts';
@@ -30,7 +31,9 @@ export async function viewGraphics(
     parts.peopleOf(project),
   ]);
   const { items = [], settled, stage = 'proposed' } = list ?? {};
-  const base = { stage, saved: list !== undefined, ...(settled && { settled }), people, duration: cut?.duration ?? 0 };
+  // A cut in which nobody speaks has a length all the same.
+  const duration = cut?.duration ?? (await readRows(project))?.duration ?? 0;
+  const base = { stage, saved: list !== undefined, ...(settled && { settled }), people, duration };
   if (!cut) return { ...base, register: null, palette: null, look: null, items: [], note: noCut };
 
   const html = measure ? (await readInside(project, FILM_PAGE)).toString('utf8') : '';

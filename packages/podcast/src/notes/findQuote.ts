@@ -35,13 +35,13 @@ export const nameOfSeat = (names: readonly string[], seat: number | null | undef
 
 /** Finds a passage by how it begins and ends. What is said nowhere, or more than once, is refused with where to look. */
 export function findQuote(words: readonly EpisodeWord[], request: QuoteRequest, names: readonly string[]): Quote {
-  const { endQuote, occurrence, speaker, startQuote } = request;
+  const { endQuote, occurrence, startQuote } = request;
+  const speaker = request.speaker?.trim() || undefined;
   const [begins, ends] = [tokensOf(startQuote), tokensOf(endQuote)];
   if (!begins.length || !ends.length) throw new Refusal('A quote needs at least one word.');
   const segments = segmentsOf(words);
   const speakerAt = (place: number) => nameOfSeat(names, words[place]!.seat);
-  const isTheirs = (place: number) =>
-    speaker === undefined || speakerAt(place).toLowerCase() === speaker.trim().toLowerCase();
+  const isTheirs = (place: number) => speaker === undefined || speakerAt(place).toLowerCase() === speaker.toLowerCase();
   const told = (matches: readonly Match[]) =>
     matches
       .slice(0, mostTold)

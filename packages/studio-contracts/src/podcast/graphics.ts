@@ -41,6 +41,8 @@ export interface GraphicsList {
   register?: GraphicRegister;
   accent?: string;
   items: Graphic[];
+  /** What else the list holds, such as kinds of graphics that a later version knows: it stays as it is. */
+  others?: unknown[];
   /** The person has gone on: without graphics, or with them as they are. */
   settled?: 'skipped' | 'done';
   /** What they were drawn in last: a brand that cannot be read just now is still the brand. */

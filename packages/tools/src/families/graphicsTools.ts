@@ -132,7 +132,7 @@ function findMoments(
   const wanted = mechanic?.toLowerCase() ?? '';
   const found = all
     .filter((moment) => isMomentId(moment.id))
-    .filter((moment) => role === undefined || moment.role === role)
+    .filter((moment) => !role || moment.role === role)
     .filter((moment) => !wanted || moment.mechanic?.toLowerCase().includes(wanted))
     .slice(0, mostMoments);
   if (!found.length) return { moments: [], note: 'No Moment has that mechanic and role; ask with fewer words.' };

@@ -152,5 +152,6 @@ function isBuilt(project: Folder, { source }: Graphic, placing: ReadonlySet<stri
 function notMade({ source }: Graphic): string {
   if (source.picture) return 'its picture is still to be made or chosen';
   if (source.moment) return 'it is still to be made from its Moment';
-  return source.matte ? 'the person is not cut out yet' : 'its page is missing';
+  if (source.matte) return 'the person is not cut out yet';
+  return source.custom ? 'its page is missing' : 'nothing says what it is made from';
 }

@@ -35,6 +35,9 @@ const attributes = (values: Record<string, string | number>) =>
     .map(([name, value]) => ` ${name}="${escapeAttribute(String(value), '"')}"`)
     .join('');
 
+/** From the page of all graphics; a sign such as # would end the address. */
+const addressOf = (path: ProjectPath) => `../${path.split('/').map(encodeURIComponent).join('/')}`;
+
 const seconds = (value: number) => Math.round(value * 1000) / 1000;
 
 export function drawGraphic(
@@ -72,7 +75,7 @@ export function drawGraphic(
     const isSplit = !portrait && faces.length > 0 && Math.min(...faces.map(({ x }) => x)) >= 0.5;
     const style = isSplit ? '' : `${cardPlace(portrait, faces, 44)};aspect-ratio:16/9`;
     const look = { class: `clip g ${isSplit ? 'g-half' : 'g-picture'}`, style: `${style && `${style};`}z-index:${z}` };
-    const media = attributes({ ...clip, src: `../${entry.picture}`, ...look });
+    const media = attributes({ ...clip, src: addressOf(entry.picture), ...look });
     return {
       html: isVideo(entry.picture) ? `<video${media} muted playsinline></video>` : `<img${media} alt="">`,
       layers: [self],
@@ -102,7 +105,7 @@ export function drawGraphic(
     const person = attributes({
       id: `${dom}-matte`,
       class: 'clip g g-matte',
-      src: `../${matte.src}`,
+      src: addressOf(matte.src),
       ...times,
       'data-track-index': matteLane,
       ...own,
