@@ -31,7 +31,9 @@ export function streamPostingOf(host: Host, { flagOn, guard, settings }: Posting
   };
   const publishing = createAutoPublish(host, {
     refusal: guard.refusal,
-    ask: (title) =>
+    // Where no window can ask, nobody has said yes.
+    ask: async (title) =>
+      host.shell.can('windows') &&
       ask({
         message: `Post “${title}” to YouTube?`,
         detail: 'A project of somebody else was opened since this clip was made. Post it only if it is your clip.',

@@ -13,6 +13,7 @@ const why: Record<string, string> = {
   music: 'Has music',
   clip_changed: 'Changed since',
   delicate_words: 'Words to check',
+  login_required: 'Signed out',
 };
 
 /** What is posted of the clips. The first ones wait for a yes, one open at a time. */

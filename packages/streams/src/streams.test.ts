@@ -54,6 +54,8 @@ async function start(options: Partial<Parameters<typeof openObs>[0]> = {}, url?:
   const obs = await openObs({ folder, now, ...options });
   ends.push(() => obs.quit());
   const states: string[] = [];
+  /** Of the clips that get their words. */
+  const wording: AbortSignal[] = [];
   const keychain = { isAvailable: async () => false, seal: async () => Buffer.alloc(0), open: async () => '' };
   const clips = createStreamClips({
     settings: createStreamSettings(folder, createSecretFile(join(folder, 'obs.bin'), keychain)),
@@ -65,10 +67,13 @@ async function start(options: Partial<Parameters<typeof openObs>[0]> = {}, url?:
     helix: { clips: async () => [] },
     look: () => undefined,
     posting: () => undefined,
-    makeClip: async ({ moment, peak }) => ({
-      clip: { path: `/clip at ${peak}`, title: '', why: moment.why, peak } satisfies StreamClip,
-      decorated: Promise.resolve({ hook: null, punchline: null }),
-    }),
+    makeClip: async ({ moment, peak, signal }) => {
+      wording.push(signal);
+      return {
+        clip: { path: `/clip at ${peak}`, title: '', why: moment.why, peak } satisfies StreamClip,
+        decorated: Promise.resolve({ hook: null, punchline: null }),
+      };
+    },
     keepAwake: () => () => undefined,
     now,
     onStatus: ({ state }) => void states.push(state),
@@ -78,7 +83,7 @@ async function start(options: Partial<Parameters<typeof openObs>[0]> = {}, url?:
     await expect.poll(() => clips.status().state, { timeout: 20_000 }).toBe(state);
     return clips.status() as Extract<StreamClipsStatus, { state: State }>;
   };
-  return { clips, obs, states, until };
+  return { clips, obs, states, until, wording };
 }
 
 test('the chat bursts twice, with a pause between: both clips hit what happened', async () => {
@@ -148,7 +153,7 @@ test('while the person is live, a moment is cut from the replay buffer, and not 
 });
 
 test('a recording that goes on in another file gives clips of both', async () => {
-  const { clips, obs, until } = await start({ replaySeconds: 0 });
+  const { clips, obs, until, wording } = await start({ replaySeconds: 0 });
   await clips.connect({ ...form, channel: '' });
   obs.record.start();
   await until('live');
@@ -165,6 +170,15 @@ test('a recording that goes on in another file gives clips of both', async () =>
   expect(peaks).toHaveLength(2);
   expect(peaks[0]).toBeLessThan(17);
   expect(peaks[1]).toBeGreaterThan(17);
+
+  await obs.quit();
+  await clips.watchNext();
+  expect(
+    wording.some(({ aborted }) => aborted),
+    'the next stream takes nothing from these clips',
+  ).toBe(false);
+  clips.disconnect();
+  expect(wording.every(({ aborted }) => aborted)).toBe(true);
 });
 
 test.each([

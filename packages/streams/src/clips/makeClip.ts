@@ -103,7 +103,8 @@ export function createClipMaker({ decorate, makeProject }: ClipMakerParts) {
         ...(db !== undefined && { db }),
         ...(views !== undefined && { views }),
       };
-      if (!plan) return { clip, decorated: Promise.resolve(undecorated) };
+      // Its post waits for this, and is exported no earlier than the others.
+      if (!plan) return { clip, decorated: Promise.resolve(liveUntil).then(() => undecorated) };
       const request = { plan: { ...plan, camH: layout.camH }, why, index, channel, overlay };
       return { clip, decorated: addWords(clip, request), peakOut: plan.peakOut };
     } finally {

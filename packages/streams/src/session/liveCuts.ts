@@ -6,7 +6,7 @@ import { type Material, materialOf } from '../clips/makeClip.ts';
 import { measureLoudness } from '../moments/loudness.ts';
 import { type Moment, overlap, pickMoments } from '../moments/pickMoments.ts';
 import { chatOfReplay, isBuilt, mostClips, onWall, type StreamSession } from './streamSession.ts';
-import { lengthAt, wallAt } from './recordingClock.ts';
+import { lengthAt, type RecordingClock, wallAt } from './recordingClock.ts';
 
 interface LiveParts {
   session: StreamSession;
@@ -44,9 +44,8 @@ export function createLiveCuts({ make, now, save, session, signal }: LiveParts) 
     return saved;
   }
 
-  async function cut(queuedMoment: Moment, replay: { file: string; at: Epoch }) {
-    const { clock } = session;
-    if (!clock) return;
+  /** `clock`: of the file in which it was found. The recording may have gone on in another one. */
+  async function cut(queuedMoment: Moment, clock: RecordingClock, replay: { file: string; at: Epoch }) {
     const material = materialOf(replay.file, await probe(replay.file, signal));
     const duration = material.seconds;
     // While the recording is paused the buffer stands still as well: both get their pictures from one encoder.
@@ -60,7 +59,7 @@ export function createLiveCuts({ make, now, save, session, signal }: LiveParts) 
     const loud = material.hasSound ? await measureLoudness(material.file, { signal, background: true }) : [];
     const place = { start: peak - leadSeconds, end: Math.min(duration, queuedMoment.end - from) };
     const wallOf = ({ end, start }: Span) => onWall(clock, { start: start + from, end: end + from });
-    const found = pickMoments({ chat: chatOfReplay(session, from, duration), loud, duration }).find(
+    const found = pickMoments({ chat: chatOfReplay({ ...session, clock }, from, duration), loud, duration }).find(
       (one) => overlap(one, place) && !isBuilt(session, wallOf(one)),
     );
     const moment = found ?? { ...queuedMoment, ...place, peak };
@@ -82,7 +81,7 @@ export function createLiveCuts({ make, now, save, session, signal }: LiveParts) 
       const saved = saveInTurn(over);
       saved.catch(() => {}); // told when its turn comes
       cutting = cutting
-        .then(async () => cut(moment, await saved))
+        .then(async () => cut(moment, clock, await saved))
         .catch((failure: unknown) => {
           if (!signal.aborted) noteError(failure, 'streamClipsLive');
         })
