@@ -10,12 +10,21 @@ export const guideOnDesktop = oncePerApp(({ emit, mainWindow, shell }: Host) => 
   const hearers: (() => void)[] = [];
   let enabled = false;
   let look: Payloads<typeof presenceOverlayBridge>['presence:meta'] | undefined;
+  /** Chosen while there was no page to keep it. */
+  let unkept: boolean | undefined;
   let film: { path: Folder; at: Seconds } | null = null;
   function take(on: boolean) {
     enabled = on;
     for (const hear of hearers) hear();
   }
+  /** From outside the page, which keeps it. */
+  function set(on: boolean) {
+    take(on);
+    unkept = mainWindow.current ? undefined : on;
+    if (mainWindow.current) emit('presence:enabled-changed', on, mainWindow.current);
+  }
   return {
+    set,
     get enabled() {
       return enabled;
     },
@@ -26,15 +35,10 @@ export const guideOnDesktop = oncePerApp(({ emit, mainWindow, shell }: Host) => 
     get film() {
       return film;
     },
-    /** From outside the page, which keeps it. */
-    set(on: boolean) {
-      take(on);
-      if (mainWindow.current) emit('presence:enabled-changed', on, mainWindow.current);
-    },
     onChange: (hear: () => void) => void hearers.push(hear),
     handlers: {
       'presence:possible': () => shell.can('overlay'),
-      'presence:setEnabled': (_event, on) => take(on === true),
+      'presence:setEnabled': (_event, on) => (unkept === undefined ? take(on === true) : set(unkept)),
       'presence:reportLook': (_event, told) => void (look = told),
       'presence:report': (_event, told) => void (film = told),
     } satisfies Partial<Handlers<typeof presenceBridge>>,

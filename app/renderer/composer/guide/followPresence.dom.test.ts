@@ -22,6 +22,10 @@ test('what Zibbo is asked on the desktop becomes a film of the picked files, wit
   expect(await answerPresenceAsk(ask, signal)).toEqual({ kind: 'sent', id: '2' });
   expect(beginFilm).toHaveBeenCalledWith('/boats', ['assets/harbour.mp4']);
   expect(JSON.stringify(run.mock.calls[0])).toContain('boats');
+  run.mockRejectedValueOnce(new Error('Nobody answers.'));
+  expect(await answerPresenceAsk(ask, signal)).toMatchObject({
+    message: 'The request was not sent. Open Vantora to try again.',
+  });
 });
 
 test.each([

@@ -73,7 +73,10 @@ export async function createProjectAndSend(words: string, options: NewProjectOpt
   void refreshProjects();
   // A site of the person's own is the brand of a remix.
   const hasSite = referencesOf(own, 'slot').some(({ key, v }) => key === SITE_SLOT && v);
-  if (asksAgent) await sendDraft(path, { guide, more: hasSite ? { brandKit: null } : {} });
+  if (!asksAgent) return;
+  const isSent = await sendDraft(path, { guide, more: hasSite ? { brandKit: null } : {} });
+  // This page says why; who has asked from elsewhere does not see it.
+  if (!isSent && guide) throw new Refusal('The request was not sent. Open Vantora to try again.');
 }
 
 function fileToken(path: ProjectPath): string {

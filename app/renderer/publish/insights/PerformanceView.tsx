@@ -2,7 +2,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { useEffect } from 'react';
 import { track } from '../../frame/reports.ts';
-import { ConnectCard } from '../account/ConnectCard.tsx';
+import { ConnectCard, ConnectControl } from '../account/ConnectCard.tsx';
 import { usePublish } from '../publishStates.ts';
 import { ACCOUNT } from '../publishStore.ts';
 import { DailyChart } from './DailyChart.tsx';
@@ -17,9 +17,11 @@ export function PerformanceView() {
   useEffect(() => {
     void loadPerformance().then(() => track('publish_performance_opened'));
   }, []);
+  // A connection that has run out may still count as one: then only the end of a new sign-in tells.
+  const isConnecting = usePublish((all) => all[ACCOUNT]?.connect === 'connecting');
   useEffect(() => {
-    if (isConnected) connectedAgain();
-  }, [isConnected]);
+    if (isConnected && !isConnecting) connectedAgain();
+  }, [isConnected, isConnecting]);
   if (!available)
     return (
       <EmptyPlace title="No numbers for this account yet" className="mt-8">
@@ -57,23 +59,25 @@ export function PerformanceView() {
   return (
     <>
       {overview?.status === RECONNECT ? (
-        <p className="mt-6 text-ink-2">The daily numbers have stopped. Connect YouTube again to go on.</p>
+        <div className="mt-6 flex flex-wrap items-center gap-3 text-ink-2">
+          The daily numbers have stopped. Connect YouTube again to go on.
+          <ConnectControl small />
+        </div>
+      ) : overview && overview.status !== 'unavailable' ? (
+        <DailyChart
+          days={overview.days}
+          range={overviewDays}
+          onRange={setOverviewDays}
+          isBusy={isBusy}
+          name="Across your videos, daily"
+          about={`across ${count} ${count === 1 ? 'video' : 'videos'}`}
+        >
+          {overview.status === 'pending' && (
+            <p className="text-tool text-ink-3">YouTube is still processing the last few days.</p>
+          )}
+        </DailyChart>
       ) : (
-        overview &&
-        overview.status !== 'unavailable' && (
-          <DailyChart
-            days={overview.days}
-            range={overviewDays}
-            onRange={setOverviewDays}
-            isBusy={isBusy}
-            name="Across your videos, daily"
-            about={`across ${count} ${count === 1 ? 'video' : 'videos'}`}
-          >
-            {overview.status === 'pending' && (
-              <p className="text-tool text-ink-3">YouTube is still processing the last few days.</p>
-            )}
-          </DailyChart>
-        )
+        !isBusy && <p className="mt-6 text-ink-2">The daily numbers aren’t here right now.</p>
       )}
       {selected === null ? <PostList list={list} /> : <VideoDetails key={selected} id={selected} />}
     </>

@@ -6,7 +6,7 @@ import { PostPicture } from '../calendar/PostPicture.tsx';
 import { useCalendar } from '../calendar/calendarStore.ts';
 import { platformWords } from '../platforms.data.ts';
 import { agoWords, dateText, numberText, watchTime } from './numbers.ts';
-import { selectVideo, sortPerformance, usePerformance } from './performanceStore.ts';
+import { RECONNECT, selectVideo, sortPerformance, usePerformance } from './performanceStore.ts';
 import { sortPosts, type SortKey } from './sortPosts.ts';
 
 const columns: [key: SortKey, label: string, value: (post: CountedPost) => string][] = [
@@ -112,7 +112,9 @@ function Row({ now, post }: { post: CountedPost; now: number }) {
         <td colSpan={columns.length + 1} className="rounded-r-control pr-1.5 text-right text-ink-2">
           {isRemoved
             ? platformWords[post.platform ?? 'youtube'].statsRemoved
-            : 'The first numbers come in a few hours.'}
+            : post.status === RECONNECT
+              ? platformWords[post.platform ?? 'youtube'].statsNotConnected
+              : 'The first numbers come in a few hours.'}
         </td>
       )}
     </tr>

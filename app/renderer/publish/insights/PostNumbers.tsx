@@ -1,4 +1,5 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import type { PostStats } from '@vantora/studio-contracts/publish/insights.ts';
 import {
   isPublishFailure,
@@ -23,6 +24,7 @@ export function PostNumbers({ id, platform }: { id: string; platform: PublishPla
       (told) => {
         if (isGone) return;
         setAnswer(told);
+        if (asked > 0 || (isPublishFailure(told) && hidden.has(told.error_code))) return;
         const kind = isPublishFailure(told) ? 'failed' : told.status === 'ok' ? 'ready' : 'note';
         if (platform === 'youtube') track(`publish_stats_opened:${kind}`);
       },
@@ -53,6 +55,8 @@ export function PostNumbers({ id, platform }: { id: string; platform: PublishPla
     ['Comments', numberText(answer.comment_count)],
   ];
   if (answer.share_count !== undefined) rows.push(['Shares', numberText(answer.share_count)]);
+  if (platform === 'instagram' && answer.avg_watch_time_ms !== undefined)
+    rows.push(['Average view', filmTime(answer.avg_watch_time_ms / 1000, 0)]);
   if (answer.watch_time_minutes !== undefined) rows.push(['Watched', watchTime(answer.watch_time_minutes)]);
   else if (answer.watch_time_status === 'watch_time_pending') rows.push(['Watched', 'Soon']);
   const updated = agoWords(answer.updated_at, now);

@@ -13,7 +13,7 @@ interface Performance {
   failure: string | null;
   overview: Overview | null;
   overviewDays: number;
-  /** Another range is being read. */
+  /** The daily numbers are being read. */
   isBusy: boolean;
   sort: Sort;
   selected: string | null;
@@ -49,7 +49,8 @@ export async function loadPerformance(): Promise<void> {
   const mine = ++reads.list;
   reads.overview++;
   reads.video++;
-  set({ list: null, failure: null, overview: null, selected: null, video: null, videoFailure: null });
+  const nothing = { list: null, failure: null, overview: null, selected: null, video: null, videoFailure: null };
+  set({ ...nothing, isBusy: true });
   const answer = await answered(desktop.publish.statsList());
   if (mine !== reads.list) return;
   if (isPublishFailure(answer)) {
@@ -72,10 +73,11 @@ export function sortPerformance(key: SortKey): void {
   track(`publish_performance_sorted:${key}`);
 }
 
-export async function readVideo(): Promise<void> {
+/** `isQuiet`: what is shown stays until the answer comes. */
+export async function readVideo(isQuiet = false): Promise<void> {
   const mine = ++reads.video;
-  const { list, selected, videoDays } = now();
-  set({ video: null, videoFailure: null });
+  const { list, selected, video, videoDays } = now();
+  set({ video: isQuiet ? video : null, videoFailure: null });
   const post = list?.posts.find(({ job_id }) => job_id === selected);
   if (selected === null || post?.status === 'video_removed') return;
   const answer = await answered(desktop.publish.analytics(selected, videoDays));
@@ -92,7 +94,7 @@ export function selectVideo(selected: string | null): void {
 export function setVideoDays(videoDays: number): void {
   if (videoDays === now().videoDays) return;
   set({ videoDays });
-  void readVideo();
+  void readVideo(true);
 }
 
 /** The channel is connected again: what waited for it is asked anew. */

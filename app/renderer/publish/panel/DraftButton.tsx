@@ -1,10 +1,16 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { isPublishFailure, type PublishFailure } from '@vantora/studio-contracts/publish/publishRecords.ts';
 import { useEffect, useRef, useState } from 'react';
+import { create } from 'zustand';
 import { applyDraft } from '../publishStore.ts';
 
 /** Drafts that nobody waits for any more; the service does one at a time for a project. */
-const unfinished = new Set<string>();
+const useUnfinished = create<{ paths: readonly string[] }>(() => ({ paths: [] }));
+const without =
+  (path: string) =>
+  ({ paths }: { paths: readonly string[] }) => ({
+    paths: paths.filter((one) => one !== path),
+  });
 const neverHere = new Set(['feature_disabled', 'feature_unavailable']);
 
 /** Has the words for YouTube written from what is said in the film. */
@@ -12,6 +18,7 @@ export function DraftButton({ path }: { path: string }) {
   const [at, setAt] = useState<'idle' | 'drafting' | 'failed' | 'hidden'>('idle');
   const [problem, setProblem] = useState('');
   const attempt = useRef(0);
+  const isBusy = useUnfinished(({ paths }) => paths.includes(path));
   useEffect(
     () => () => {
       attempt.current++;
@@ -22,11 +29,11 @@ export function DraftButton({ path }: { path: string }) {
   async function draft() {
     const mine = ++attempt.current;
     setAt('drafting');
-    unfinished.add(path);
+    useUnfinished.setState(({ paths }) => ({ paths: [...paths, path] }));
     const answer = await desktop.publish
       .draftDetails(path)
       .catch((): PublishFailure => ({ error_code: 'request_failed', status: 400 }))
-      .finally(() => unfinished.delete(path));
+      .finally(() => useUnfinished.setState(without(path)));
     if (attempt.current !== mine) return;
     if (!isPublishFailure(answer)) {
       applyDraft(path, answer);
@@ -53,7 +60,6 @@ export function DraftButton({ path }: { path: string }) {
         </TextButton>
       </span>
     );
-  const isBusy = unfinished.has(path);
   return (
     <span className="text-right">
       <TextButton disabled={isBusy} onClick={() => void draft()}>

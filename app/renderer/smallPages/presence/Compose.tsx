@@ -15,17 +15,24 @@ const MOST_WORDS = 32_000;
 /** He says that he has heard it, and goes back to his place. */
 const HEARD_MS = 1260;
 
+/** What is written, and not sent yet. */
+export interface ComposeDraft {
+  words: string;
+  files: PickedFile[];
+}
+export const emptyDraft: ComposeDraft = { words: '', files: [] };
+
 interface ComposeProps {
+  draft: ComposeDraft;
+  onDraft: (change: (before: ComposeDraft) => ComposeDraft) => void;
   target: PresenceView['target'];
   onClose: () => void;
 }
 
 /** A request to Vantora without a change of windows: for a new video, or for the project that is open there. */
-export function Compose({ target, onClose }: ComposeProps) {
+export function Compose({ draft: { files, words }, onDraft, target, onClose }: ComposeProps) {
   // A project that is opened meanwhile is not the one that the person writes to.
   const [project, setProject] = useState(target);
-  const [words, setWords] = useState('');
-  const [files, setFiles] = useState<PickedFile[]>([]);
   const [at, setAt] = useState<'writing' | 'picking' | 'sending' | 'sent'>('writing');
   const [problem, setProblem] = useState<string>();
   useEffect(() => {
@@ -43,11 +50,15 @@ export function Compose({ target, onClose }: ComposeProps) {
     }));
     setAt(answer.kind === 'sent' ? 'sent' : 'writing');
     if (answer.kind === 'error') setProblem(answer.message);
+    if (answer.kind === 'sent') onDraft(() => emptyDraft);
     return answer;
   }
   async function addFiles() {
     const answer = await ask('picking', { kind: 'pick-files' });
     if (answer?.kind === 'files') setFiles((before) => [...before, ...answer.files]);
+  }
+  function setFiles(change: (before: PickedFile[]) => PickedFile[]) {
+    onDraft((before) => ({ ...before, files: change(before.files) }));
   }
   const isEmpty = words.trim() === '' && files.length === 0;
   async function send() {
@@ -97,7 +108,7 @@ export function Compose({ target, onClose }: ComposeProps) {
         maxLength={MOST_WORDS}
         disabled={at === 'sending'}
         value={words}
-        onChange={({ target: field }) => setWords(field.value)}
+        onChange={({ target: field }) => onDraft((before) => ({ ...before, words: field.value }))}
         onKeyDown={(event) => {
           if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
           event.preventDefault();

@@ -23,9 +23,10 @@ export function Nib({ onMenu }: { onMenu: () => void }) {
         event.currentTarget.setPointerCapture(event.pointerId);
         held.current = { x: event.screenX, y: event.screenY, isDragged: false };
       }}
-      onPointerMove={({ screenX, screenY }) => {
+      onPointerMove={({ buttons, screenX, screenY }) => {
         const hold = held.current;
-        if (!hold) return;
+        // A press that the system has taken away ends without a click.
+        if (!hold || buttons === 0) return;
         const [dx, dy] = [screenX - hold.x, screenY - hold.y];
         if (!hold.isDragged && Math.hypot(dx, dy) < DRAGS_FROM) return;
         if (!hold.isDragged) overlay.setDragging((hold.isDragged = true));

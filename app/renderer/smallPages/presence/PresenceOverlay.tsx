@@ -4,7 +4,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { PresenceSide, PresenceView } from '@vantora/studio-contracts/bridge/areas/presenceOverlay.ts';
 import { useEffect, useRef, useState } from 'react';
 import { Bubble } from './Bubble.tsx';
-import { Compose } from './Compose.tsx';
+import { Compose, emptyDraft } from './Compose.tsx';
 import { useFilmPictures } from './FilmNow.tsx';
 import { Nib } from './Nib.tsx';
 import { overlay } from './overlay.ts';
@@ -17,6 +17,7 @@ export function PresenceOverlay() {
   const [side, setSide] = useState<PresenceSide>({ x: 'left', y: 'up' });
   const [isNear, setNear] = useState(false);
   const [isComposing, setComposing] = useState(false);
+  const [draft, setDraft] = useState(emptyDraft);
   const film = useFilmPictures();
   useOutline(root);
 
@@ -71,7 +72,7 @@ export function PresenceOverlay() {
         )}
       </div>
       {isComposing ? (
-        <Compose target={view.target} onClose={() => setComposing(false)} />
+        <Compose draft={draft} onDraft={setDraft} target={view.target} onClose={() => setComposing(false)} />
       ) : (
         view.line !== null && <Bubble film={film} line={view.line} running={view.running} since={view.since} />
       )}
