@@ -4,7 +4,6 @@ import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
-import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { answered } from './answered.ts';
@@ -54,16 +53,12 @@ export function buildVersionHandlers(host: Host): Handlers<typeof podcastVersion
   };
 }
 
-/** Versions know each other by their folders: they hear of every move, also of one that a crash cut off. */
+/** Versions know each other by their folders: they hear of every move. */
 export function followVersions(host: Host): void {
   const versions = versionsOf(host);
   host.joints.hear('projectMove', versions.leave);
   podcastOf(host).addFields(async (project) => {
     const { format, clip } = (await readVersionMark(project)) ?? {};
     return { ...(format && { format }), ...(clip && { clip: { id: clip.id, title: clip.title } }) };
-  });
-  void projectsOf(host).notes.arrived.then(async (moves) => {
-    for (const { from, to } of moves)
-      await versions.arrived(from, to).catch((failure: unknown) => noteError(failure, 'versionMoved'));
   });
 }

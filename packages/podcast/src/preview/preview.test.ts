@@ -15,7 +15,7 @@ test('a film that a format has rendered becomes the episode, once, and looks can
   for (const folder of ['.vantora/prepared-assets/cut', 'analysis', 'reel/renders', 'reel/assets/aroll'])
     await mkdir(join(project, folder), { recursive: true });
   expect(await adoptRender(project)).toBeUndefined();
-  await writeVersionMark(project, { root: 'Talk', version: 'v2', format: 'reel' });
+  await writeVersionMark(project, { family: 'a', root: 'Talk', version: 'v2', format: 'reel' });
   expect(await adoptRender(project)).toBeUndefined();
 
   const render = ['-f', 'lavfi', '-i', 'testsrc2=size=64x114:rate=25:duration=3', '-pix_fmt', 'yuv420p'];

@@ -19,10 +19,11 @@ import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/uni
 import { answerWithin } from '@vantora/system/lifecycle/answerWithin.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { randomUUID } from 'node:crypto';
 import { basename, join } from 'node:path';
 import { joinsFolder, records, sharedFolders } from '../projectPaths.ts';
 import { createVersionFinder, type FoundVersions } from './findVersions.ts';
-import { followVersion, forgetVersion } from './versionMoves.ts';
+import { forgetVersion, noteVersionFolder } from './versionMoves.ts';
 import { fillVersion } from './fillVersion.ts';
 import { rebuildSeconds } from './rebuildTimes.ts';
 import { addPieces, asNode, checkPiece, piecesInEffect, readPieces } from './recordedPieces.ts';
@@ -163,13 +164,16 @@ export function createProjectVersions(parts: VersionsParts) {
       await fillVersion(project, path, prepare, parts.formats);
       const made = await withFileLock(join(root, records.versions), async () => {
         const now = await find(project);
-        const tree = now?.file.tree ?? before;
+        if (found && !now) throw none(); // thrown away or moved meanwhile
+        const [tree, family] = [now?.file.tree ?? before, now?.file.family ?? randomUUID()];
         const from = now?.versionId ?? tree.versions[0]!.id;
         const added = addVersion(tree, from, name);
         const forked = fork?.(added.tree, added.id) ?? { tree: added.tree, owed: [] };
         const pending = now?.file.pending ?? {};
-        await writeVersionMark(path, { root: basename(root), version: added.id, ...(prepare && { format: prepare }) });
+        const mark = { root: basename(root), family, version: added.id };
+        await writeVersionMark(path, { ...mark, ...(prepare && { format: prepare }) });
         await writeVersions(root, {
+          family,
           tree: background ? { ...forked.tree, active: from } : forked.tree,
           folders: { ...(now?.file.folders ?? { [from]: basename(root) }), [added.id]: basename(path) },
           pending: { ...pending, [added.id]: [...(pending[from] ?? []), ...forked.owed] },
@@ -349,20 +353,15 @@ export function createProjectVersions(parts: VersionsParts) {
       moving.add(move);
       return async (at: Folder | undefined) => {
         try {
-          if (at !== undefined && at !== from) await followVersion(from, at, found, folderOf);
-          else if (at === undefined && found.root !== from) await forgetVersion(found.root, found.versionId);
+          if (at !== undefined && at !== from) {
+            await noteVersionFolder(found.root === from ? at : found.root, found.versionId, at);
+          } else if (at === undefined && found.root !== from) await forgetVersion(found.root, found.versionId);
         } finally {
           moving.delete(move);
           done();
         }
         await tell(found.root === from ? (at ?? from) : found.root);
       };
-    },
-
-    /** A folder has arrived of which nobody was told when it moved. */
-    async arrived(from: Folder, at: Folder): Promise<void> {
-      const found = await find(at, basename(from));
-      if (found) await followVersion(from, at, { ...found, root: found.root === at ? from : found.root }, folderOf);
     },
   };
 

@@ -4,7 +4,7 @@ import { recordMove } from '@vantora/projects/moving/projectMover.ts';
 import { treeOfPieces, versionPath } from '@vantora/studio-contracts/podcast/versionTree.ts';
 import type { PodcastVersions } from '@vantora/studio-contracts/podcast/versions.ts';
 import { writeInside } from '@vantora/system/files/insideProject.ts';
-import { access, mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { access, cp, mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { records } from '../projectPaths.ts';
@@ -97,10 +97,36 @@ test('a version whose drive is away stays in the list, and one that is thrown aw
   expect((await versions.view(talk))?.tree.versions).toHaveLength(1);
 });
 
+test('versions find each other again when their folders got other names without the app', async () => {
+  const { moves, recents, root, talk, versions } = await makeTalk();
+  const second = await versions.make(talk, seed, { name: 'Short' });
+  const third = await versions.make(talk, [], { name: 'Long' });
+  const [speech, short] = [join(root, 'Speech'), join(root, 'In short')];
+  await rename(talk, speech);
+  await rename(second.path, short);
+  expect(await versions.switchTo(third.path, 'v1')).toBe(speech);
+  expect(await versions.switchTo(speech, 'v2')).toBe(short);
+  expect(await versions.switchTo(short, 'v3')).toBe(third.path);
+  // What another program has copied is no version.
+  await cp(short, join(root, 'In short copy'), { recursive: true });
+  expect(await versions.view(join(root, 'In short copy'))).toBeNull();
+  expect(await versions.switchTo(speech, 'v2')).toBe(short);
+
+  await moves.whileFree(speech, async (lies) => {
+    await rm(speech, { recursive: true });
+    lies(undefined);
+  });
+  await recordMove(recents, { from: second.path, to: short });
+  const own = await versions.make(short, seed, {});
+  expect(await versions.switchTo(own.path, 'v1')).toBe(short);
+  expect(await versions.switchTo(short, 'v2')).toBe(own.path);
+});
+
 test('a list that came with a folder leads to no project that does not name it in turn', async () => {
   const { at, project, talk, versions } = await makeTalk();
   const tree = treeOfPieces([]);
   const versionsOf = (folder: string) => ({
+    family: 'a',
     tree: { ...tree, versions: [...tree.versions, { ...tree.versions[0]!, id: 'v2' }] },
     folders: { v1: 'Talk', v2: folder },
     pending: {},
@@ -109,7 +135,7 @@ test('a list that came with a folder leads to no project that does not name it i
   await writeVersions(talk, versionsOf('Diary'));
   await expect(versions.switchTo(talk, 'v2')).rejects.toThrow('not here');
   await project('outside');
-  await writeVersionMark(at('outside'), { root: 'Talk', version: 'v2' });
+  await writeVersionMark(at('outside'), { root: 'Talk', family: 'a', version: 'v2' });
   await writeVersions(talk, versionsOf('../../outside'));
   expect(await readVersions(talk)).toBeUndefined();
   await expect(versions.switchTo(talk, 'v2')).rejects.toThrow('has no versions');

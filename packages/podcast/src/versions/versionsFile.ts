@@ -9,6 +9,8 @@ import { records } from '../projectPaths.ts';
 /** Lies in Main's folder, and can come with a folder that the person was given: every field is checked. */
 export interface VersionsFile {
   schema: 1;
+  /** All versions of one recording's edit have this name in common, whatever their folders are called. */
+  family: string;
   tree: VersionTree;
   /** By version: the name of its folder. */
   folders: Record<string, string>;
@@ -20,6 +22,7 @@ export interface VersionsFile {
 export interface VersionMark {
   /** The name of Main's folder. */
   root: string;
+  family: string;
   version: string;
   /** What the version is made for. */
   format?: string;
@@ -58,6 +61,7 @@ const tree = z
 
 const file = z.object({
   schema: z.literal(1),
+  family: id,
   tree,
   folders: z.record(id, folderName),
   pending: z.record(id, z.array(id)).default({}),
@@ -65,6 +69,7 @@ const file = z.object({
 
 const mark = z.object({
   root: folderName,
+  family: id,
   version: id,
   format: id.optional(),
   clip: z.object({ id, title: z.string(), start: z.number(), end: z.number() }).optional(),
@@ -86,13 +91,13 @@ export async function readVersions(root: Folder): Promise<VersionsFile | undefin
 }
 
 export async function writeVersions(root: Folder, versions: Omit<VersionsFile, 'schema'>): Promise<void> {
-  const { tree: kept, folders, pending } = versions;
+  const { family, tree: kept, folders, pending } = versions;
   const left = kept.versions.map((version) => {
     const path = new Set(versionPath(kept, version.id).map((node) => node.id));
     return [version.id, (pending[version.id] ?? []).filter((node) => path.has(node))] as const;
   });
   const owed = Object.fromEntries(left.filter(([, nodes]) => nodes.length));
-  await writeKept(join(root, records.versions), { schema: 1, tree: kept, folders, pending: owed });
+  await writeKept(join(root, records.versions), { schema: 1, family, tree: kept, folders, pending: owed });
 }
 
 export async function readVersionMark(project: Folder): Promise<VersionMark | undefined> {
