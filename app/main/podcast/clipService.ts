@@ -1,7 +1,7 @@
 import { factsOf } from '@vantora/agents/engines.ts';
 import type { AskModel } from '@vantora/podcast/clips/askForClips.ts';
 import { clipPoster } from '@vantora/podcast/clips/clipPoster.ts';
-import { rowsIn, wordsIn } from '@vantora/podcast/clips/clipRows.ts';
+import { wordsIn } from '@vantora/podcast/clips/clipRows.ts';
 import { clipPageOf } from '@vantora/podcast/clips/clipsRecord.ts';
 import { type ClipLook, createClipWork } from '@vantora/podcast/clips/clipWork.ts';
 import { filmPrint, recordText } from '@vantora/podcast/episode/readEpisode.ts';
@@ -35,6 +35,8 @@ import { podcastOf } from './podcastService.ts';
 import { versionsOf } from './versionService.ts';
 
 const askMs = 120_000;
+/** What a clip that stands alone does not take along: it is about the whole episode. */
+const ofEpisode = [records.clips, records.notes, records.chapters, records.graphics, records.hardCuts];
 const planningNow = 'Clips are being planned for this project. Wait for them, or stop the planning first.';
 
 /** Short upright films out of an episode. */
@@ -85,7 +87,7 @@ export const clipsOf = oncePerApp((host: Host) => {
 
   /** A version of the project that holds one clip and nothing else. */
   async function makeVersion(project: Folder, asked: unknown, look: ClipLook & { seed?: unknown[] | undefined }) {
-    const { clip, episode, files } = await work.alone(project, asked, look);
+    const { clip, episode, files, rows: shown } = await work.alone(project, asked, look);
     const { end, id, start, title } = clip;
     const made = await versions.make(project, look.seed ?? [], { name: title, background: true });
     try {
@@ -93,7 +95,7 @@ export const clipsOf = oncePerApp((host: Host) => {
       const duration = end - start;
       const { cameras: _cameras, grades: _grades, plan, rows } = episode;
       const own = {
-        ...{ schema: 1 as const, rows: rowsIn(rows.rows, clip), words: wordsIn(rows.words, clip), duration, shift: 0 },
+        ...{ schema: 1 as const, rows: shown, words: wordsIn(rows.words, clip), duration, shift: 0 },
         ...{ keep: [{ start: 0, end: duration }], film: filmPrint(html) },
       };
       const alone = { ...plan, keep: own.keep, cuts: [], mutes: [], shots: [], recording: duration };
@@ -103,9 +105,8 @@ export const clipsOf = oncePerApp((host: Host) => {
         [records.plan]: recordText(alone),
         [FILM_PAGE]: html,
       };
-      await histories.amend(made.path, [...Object.keys(written), records.clips], async () => {
-        for (const leftover of [clipPagesFolder, 'compositions', records.clips])
-          await removeInside(made.path, leftover);
+      await histories.amend(made.path, [...Object.keys(written), ...ofEpisode], async () => {
+        for (const leftover of [clipPagesFolder, 'compositions', ...ofEpisode]) await removeInside(made.path, leftover);
         for (const [path, text] of Object.entries(written)) await writeInside(made.path, path, text);
       });
       const mark = (await readVersionMark(made.path))!;

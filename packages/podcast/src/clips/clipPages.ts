@@ -18,8 +18,8 @@ import { clipPagesFolder } from '../projectPaths.ts';
 import { readCameraRecord } from '../session/cameraRecord.ts';
 import { buildClipPage, captionPath, titleSeconds } from './clipPage.ts';
 import { rowsIn, wordsIn } from './clipRows.ts';
-import { clipPageOf, type KeptClip } from './clipsRecord.ts';
-import { uprightRows } from './uprightRows.ts';
+import { type CaptionPick, clipPageOf, type KeptClip } from './clipsRecord.ts';
+import { type FaceBand, uprightRows } from './uprightRows.ts';
 
 export interface ClipPageMaker {
   lookAt: LookAt | undefined;
@@ -38,9 +38,6 @@ export interface CutEpisode {
   grades: Grades;
 }
 
-/** As a page picks them; null: none. Without a pick they are the episode's. */
-export type CaptionPick = Record<string, unknown> | null | undefined;
-
 export async function cutEpisode(project: Folder): Promise<CutEpisode> {
   const [rows, plan, cameras, { cameras: grades }] = await Promise.all([
     readRows(project),
@@ -54,24 +51,37 @@ export async function cutEpisode(project: Folder): Promise<CutEpisode> {
 
 export type ClipFiles = Record<ProjectPath, string | null>;
 
+/** What a clip plays, on its own clock, and where its faces are. */
+export async function rowsOfClip(
+  project: Folder,
+  { cameras, plan, rows }: CutEpisode,
+  { end, start }: EpisodeSpan,
+  { lookAt }: Pick<ClipPageMaker, 'lookAt'>,
+  signal: AbortSignal,
+): Promise<{ own: EpisodeRow[]; faces: FaceBand[] }> {
+  const range = { start, end };
+  const upright = await uprightRows({ project, cameras, plan, rows, lookAt, signal }, range);
+  return {
+    own: rowsIn([...rows.rows.filter(({ kind }) => kind === 'audio'), ...upright.rows], range),
+    faces: upright.faces.map((face) => ({ ...face, start: face.start - start, end: face.end - start })),
+  };
+}
+
 /** The pages of clips, with all that they show; files of earlier captions go. */
 export async function makeClipPages(
   project: Folder,
   episode: CutEpisode,
   clips: readonly KeptClip[],
   maker: ClipPageMaker,
-  { captions, signal }: { captions?: CaptionPick; signal: AbortSignal },
+  signal: AbortSignal,
 ): Promise<ClipFiles> {
-  const { cameras, grades, plan, rows } = episode;
+  const { cameras, grades, rows } = episode;
   const folder = `${clipPagesFolder}/captions`;
   const before = (await unlessMissing(readdir(join(project, folder)))) ?? [];
-  const sounds = rows.rows.filter(({ kind }) => kind === 'audio');
   const files: ClipFiles = {};
-  for (const { end, id, start, title, titleStyle } of clips) {
+  for (const { captions, end, id, start, title, titleStyle } of clips) {
     const range = { start, end };
-    const upright = await uprightRows({ project, cameras, plan, rows, lookAt: maker.lookAt, signal }, range);
-    const own = rowsIn([...sounds, ...upright.rows], range);
-    const faces = upright.faces.map((face) => ({ ...face, start: face.start - start, end: face.end - start }));
+    const { faces, own } = await rowsOfClip(project, episode, range, maker, signal);
     const words = wordsIn(rows.words, range);
     const page = buildClipPage({
       ...{ id, title, titleStyle, words, grades, faces, rows: own, duration: end - start },

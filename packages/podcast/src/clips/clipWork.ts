@@ -1,20 +1,24 @@
 import { type EpisodeSpan, type RecordingSpan, toRecording } from '@vantora/studio-contracts/podcast/clocks.ts';
-import type { PodcastClip } from '@vantora/studio-contracts/podcast/episode.ts';
+import type { EpisodeRow, PodcastClip } from '@vantora/studio-contracts/podcast/episode.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import { readInside } from '@vantora/system/files/insideProject.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+import { filmPrint } from '../episode/readEpisode.ts';
 import { records } from '../projectPaths.ts';
 import { type AskModel, askForClips } from './askForClips.ts';
 import {
-  type CaptionPick,
   type ClipFiles,
   type ClipPageMaker,
   type CutEpisode,
   cutEpisode,
   makeClipPages,
+  rowsOfClip,
 } from './clipPages.ts';
 import { type ClipPick, findClips, isProfane, overlap, pickOf } from './findClips.ts';
 import {
+  type CaptionPick,
   clipPageOf,
   type ClipsRecord,
   clipsText,
@@ -78,7 +82,8 @@ export function createClipWork(parts: ClipWorkParts) {
     { clips, used }: Pick<ClipsRecord, 'clips' | 'used'>,
     pages: ClipFiles,
   ): Promise<void> {
-    const next = { clips, cut: cutKey(episode.rows), used: Math.max(used, highestOf(clips.map(({ id }) => id))) };
+    const highest = highestOf(clips.map(({ id }) => id));
+    const next = { clips: withPrints(clips, pages), cut: cutKey(episode.rows), used: Math.max(used, highest) };
     await parts.write(project, label, { ...pages, [records.clips]: clipsText(next) });
   }
 
@@ -123,16 +128,11 @@ export function createClipWork(parts: ClipWorkParts) {
       const episode = await cutEpisode(project);
       const cut = cutKey(episode.rows);
       const moved = before.clips.map((clip) => placedAgain(clip, episode.rows.keep));
-      const next = { ...before, clips: moved, cut };
-      const pages = await makeClipPages(
-        project,
-        episode,
-        moved.filter(({ out, page }) => !out && page !== false),
-        parts,
-        {
-          signal: never,
-        },
-      );
+      const paged = moved.filter(({ out, page }) => !out && page !== false);
+      const own = await Promise.all(paged.map((clip) => isWorkedOn(project, clip)));
+      const made = paged.filter((_clip, at) => !own[at]);
+      const pages = await makeClipPages(project, episode, made, parts, never);
+      const next = { ...before, clips: withPrints(moved, pages), cut };
       await parts.amend(project, { ...pages, [records.clips]: clipsText(next) });
       return next;
     });
@@ -173,13 +173,13 @@ export function createClipWork(parts: ClipWorkParts) {
       };
       // Looking at faces takes a while: the project is not locked meanwhile, and all is merged again at the end.
       const { fresh } = merged(await record(project, episode));
-      const pages = await makeClipPages(project, episode, fresh, parts, { signal });
+      const pages = await makeClipPages(project, episode, fresh, parts, signal);
       signal.throwIfAborted();
       return withFileLock(project, async () => {
         const before = await record(project, episode);
         const now = merged(before);
         const isSame = now.fresh.every(({ id, start }, at) => id === fresh[at]?.id && start === fresh[at]?.start);
-        const made = isSame ? pages : await makeClipPages(project, episode, now.fresh, parts, { signal });
+        const made = isSame ? pages : await makeClipPages(project, episode, now.fresh, parts, signal);
         if (now.fresh.length) await write(project, episode, PLAN_LABEL, { ...before, clips: now.clips }, made);
         return { planned: asked.length > 0, clips: shown(now.clips).toSorted((a, b) => a.start - b.start) };
       });
@@ -202,8 +202,9 @@ export function createClipWork(parts: ClipWorkParts) {
           ...clipOf(episode, id, pick),
           ...copy,
           ...(titleStyle !== undefined && { titleStyle }),
+          ...(captions !== undefined && { captions }),
         };
-        const pages = await makeClipPages(project, episode, [clip], parts, { captions, signal: never });
+        const pages = await makeClipPages(project, episode, [clip], parts, never);
         const label = `Podcast clip: ${copy.title ?? reelWords(wordsOf(episode, span)).title ?? 'a passage'}`;
         await write(project, episode, label, { ...before, clips: [...before.clips, clip] }, pages);
         return clip;
@@ -238,7 +239,7 @@ export function createClipWork(parts: ClipWorkParts) {
           ...(isProfane(wordsOf(episode, at)) && { profane: true }),
         };
         // The title stands in the page too.
-        const pages = await makeClipPages(project, episode, [clip], parts, { signal: never });
+        const pages = await makeClipPages(project, episode, [clip], parts, never);
         const label = `${isTextOnly ? 'Clip title and description' : 'Trim the clip'}: ${clip.title || id}`;
         const clips = before.clips.map((one) => (one.id === id ? clip : one));
         await write(project, episode, label, { ...before, clips }, pages);
@@ -251,7 +252,7 @@ export function createClipWork(parts: ClipWorkParts) {
       project: Folder,
       asked: unknown,
       { captions, titleStyle }: ClipLook,
-    ): Promise<{ clip: PodcastClip; episode: CutEpisode; files: Record<ProjectPath, string> }> {
+    ): Promise<{ clip: PodcastClip; episode: CutEpisode; files: Record<ProjectPath, string>; rows: EpisodeRow[] }> {
       const { clips, used } = await current(project);
       const episode = await cutEpisode(project);
       let clip: KeptClip | undefined;
@@ -268,12 +269,28 @@ export function createClipWork(parts: ClipWorkParts) {
         const id = nextIds({ clips, used }, await parts.versioned(project))();
         clip = { ...clipOf(episode, id, pick), title, ...(typeof hook === 'string' && { hook }) };
       }
-      const styled = { ...clip, ...(titleStyle !== undefined && { titleStyle }) };
-      const files = await makeClipPages(project, episode, [styled], parts, { captions, signal: never });
+      const styled = {
+        ...clip,
+        ...(titleStyle !== undefined && { titleStyle }),
+        ...(captions !== undefined && { captions }),
+      };
+      const files = await makeClipPages(project, episode, [styled], parts, never);
       const written = Object.entries(files).filter((file): file is [string, string] => file[1] !== null);
-      return { clip: styled, episode, files: Object.fromEntries(written) };
+      const { own: rows } = await rowsOfClip(project, episode, styled, parts, never);
+      return { clip: styled, episode, files: Object.fromEntries(written), rows };
     },
   };
+}
+
+const withPrints = (clips: readonly KeptClip[], pages: ClipFiles): KeptClip[] =>
+  clips.map((clip) => {
+    const html = pages[clipPageOf(clip.id)];
+    return typeof html === 'string' ? { ...clip, made: filmPrint(html) } : clip;
+  });
+
+async function isWorkedOn(project: Folder, { id, made }: KeptClip): Promise<boolean> {
+  const html = made === undefined ? undefined : await unlessMissing(readInside(project, clipPageOf(id)));
+  return html !== undefined && filmPrint(html.toString('utf8')) !== made;
 }
 
 /** Its recorded stretch in another cut. One that was set by hand stays for as long as anything of it does. */

@@ -1,9 +1,12 @@
 import type { EpisodeRows, PodcastClip } from '@vantora/studio-contracts/podcast/episode.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
+import { readInside } from '@vantora/system/files/insideProject.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { z } from 'zod';
 import { clipPagesFolder, records } from '../projectPaths.ts';
-import { readRecord } from '../readRecord.ts';
+import { parseRecord } from '../readRecord.ts';
 
 const span = { start: z.number(), end: z.number() };
 /** The step that plans clips, by which the undo of a cut finds it. */
@@ -12,7 +15,16 @@ export const PLAN_LABEL = 'Clips planned';
 const idPattern = /^clip-(\d+)$/;
 
 /** A clip whose words the cut has lost waits here: another cut may have them again. */
-export type KeptClip = PodcastClip & { out?: true | undefined };
+export type KeptClip = PodcastClip & {
+  out?: true | undefined;
+  /** Its own captions, where it does not have the episode's. */
+  captions?: CaptionPick;
+  /** Of its page as it was made: one that somebody has worked on since stays when the episode is cut anew. */
+  made?: string | undefined;
+};
+
+/** As a page picks them; null: none. Without a pick they are the episode's. */
+export type CaptionPick = Record<string, unknown> | null | undefined;
 
 const clip = z.object({
   ...span,
@@ -30,6 +42,8 @@ const clip = z.object({
   titleStyle: z.string().optional(),
   description: z.string().optional(),
   out: z.literal(true).optional(),
+  captions: z.record(z.string(), z.unknown()).nullable().optional(),
+  made: z.string().optional(),
 });
 const clipsRecord = z.object({
   schema: z.literal(1),
@@ -49,7 +63,11 @@ export interface ClipsRecord {
 export const cutKey = ({ keep }: Pick<EpisodeRows, 'keep'>): string => contentHash(JSON.stringify(keep)).slice(0, 16);
 
 export async function readClips(project: Folder): Promise<ClipsRecord | undefined> {
-  return (await readRecord(project, records.clips, clipsRecord)) as ClipsRecord | undefined;
+  const text = await unlessMissing(readInside(project, records.clips));
+  const known = text && parseRecord(text.toString('utf8'), clipsRecord);
+  // As an empty list it would be written over.
+  if (text && !known) throw new Refusal(`${records.clips} cannot be read. Undo its last change in the history first.`);
+  return known as ClipsRecord | undefined;
 }
 
 export const clipsText = ({ clips, cut, used }: ClipsRecord): string =>

@@ -1,5 +1,5 @@
 import { openSource } from '@vantora/core/source/openSource.ts';
-import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '@vantora/core/contract/names.ts';
+import { COLOR_GROUP_TAG, COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '@vantora/core/contract/names.ts';
 import { silenceSettingOf, usualSettings } from '@vantora/studio-contracts/podcast/cutSettings.data.ts';
 import { cutStyleOf } from '@vantora/studio-contracts/podcast/cutStyles.data.ts';
 import type { EpisodePlan, EpisodeRecord, EpisodeRows } from '@vantora/studio-contracts/podcast/episode.ts';
@@ -14,8 +14,13 @@ import { readOnce } from '../readOnce.ts';
 import { parseRecord } from '../readRecord.ts';
 import { episodePlan, episodeRows } from './episodeShapes.ts';
 
-/** Tells whether somebody has changed the episode's page since it was written. A film that is opened gets ids where it has none. */
-export const filmPrint = (html: string): string => contentHash(html.replaceAll(/ data-vna-id="[^"]*"/g, ''));
+/**
+ * Tells whether somebody has changed an episode's or a clip's page since it was written. A film that is opened gets ids where
+ * it has none, and the colours of the cameras are kept in a record of their own.
+ */
+export const filmPrint = (html: string): string =>
+  contentHash(html.replaceAll(/ data-vna-id="[^"]*"/g, '').replaceAll(laneColours, '$1'));
+const laneColours = new RegExp(`(<${COLOR_GROUP_TAG}\\b[^>]*?) ${ATTRIBUTE.colorGrading}="[^"]*"`, 'g');
 
 const parseRows = (text: string) => parseRecord(text, episodeRows);
 /** Asked for at every percent of a long step, and the same until the episode changes. */
