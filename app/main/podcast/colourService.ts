@@ -24,6 +24,7 @@ import { gradeLookOf } from '@vantora/studio-contracts/podcast/gradeLooks.data.t
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
+import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { createAskedHelper } from '@vantora/system/process/askedHelper.ts';
 import { builtModule } from '@vantora/system/process/builtModule.ts';
 import { footageOf } from '../footage/footageService.ts';
@@ -41,8 +42,10 @@ export const colourOf = oncePerApp((host: Host) => {
   const helper = createAskedHelper<GradeQuestion, CameraFit[]>(process, 'vantora-grade');
   host.quit.step('work', 'grade', helper.end);
   const joinFit = createSharedFits<FittedGrades>();
-  const fitting = new Map<Folder, AbortController>();
-  podcast.onCancel((project) => fitting.get(project)?.abort());
+  const fitting = new Map<AbortController, Folder>();
+  podcast.onCancel((project) => {
+    for (const [stop, fitted] of fitting) if (fitted === project) stop.abort();
+  });
 
   const toneIsOn = () => flagNow('desktop-podcast-tone-grade') === true;
   const fit: FitOptions['fit'] = (question, signal) => helper.ask(question, signal && { signal });
@@ -81,8 +84,8 @@ export const colourOf = oncePerApp((host: Host) => {
       if (!look) throw new Refusal('There is no such look.');
       podcast.runs.assertIdle(project);
       const [tone, cameras, known] = [toneIsOn(), await gradedCameras(project), (await readGrades(project)).matches];
-      const stop = fitting.get(project) ?? new AbortController();
-      fitting.set(project, stop);
+      const stop = new AbortController();
+      fitting.set(stop, project);
       try {
         const begin = (signal: AbortSignal) =>
           fitEpisode(project, { fit, lookAt, tone, signal, onProgress: tell(project) });
@@ -103,10 +106,13 @@ export const colourOf = oncePerApp((host: Host) => {
           cubes: { ...fitted?.cubes, ...cubes },
           matches: fitted?.grades,
         };
-        const entryId = await podcast.inRun(project, 'podcast-grade', async ({ commit }) => {
-          commit();
-          return setLaneGrades(project, grades, written, stepOf(project));
-        });
+        // Two looks that have waited for one fit are written one after the other: the last one stays.
+        const entryId = await withFileLock(project, () =>
+          podcast.inRun(project, 'podcast-grade', async ({ commit }) => {
+            commit();
+            return setLaneGrades(project, grades, written, stepOf(project));
+          }),
+        );
         const asShot = isMatched && tone ? Object.values(grades).filter(({ lut }) => !lut).length : 0;
         const { byCamera } = fitted ?? {};
         return {
@@ -117,7 +123,7 @@ export const colourOf = oncePerApp((host: Host) => {
           ...(isMatched && byCamera?.length && { byCamera }),
         };
       } finally {
-        if (fitting.get(project) === stop) fitting.delete(project);
+        fitting.delete(stop);
       }
     },
 

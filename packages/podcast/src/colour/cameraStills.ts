@@ -17,9 +17,7 @@ export interface Moment {
 
 /** Spread over all that the episode shows of the camera, so that light that changes counts. */
 export function momentsOf(rows: readonly EpisodeRow[], camera: string, count: number): Moment[] {
-  const shown = rows.filter(
-    (row) => row.kind === 'video' && row.camera === camera && row.join === undefined && !row.portrait,
-  );
+  const shown = rows.filter((row) => row.camera === camera);
   const total = shown.reduce((sum, { duration }) => sum + duration, 0);
   return Array.from({ length: total > 0 ? count : 0 }, (_, place) => {
     let left = ((place + 0.5) / count) * total;

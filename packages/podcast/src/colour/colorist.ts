@@ -4,12 +4,11 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Box, Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { join } from 'node:path';
-import { readRows } from '../episode/readEpisode.ts';
 import { type Moment, momentsOf, previewPath, stillPath, writeStill } from './cameraStills.ts';
 import { readControls, setControls } from './controls.ts';
 import { baseOf, cubePartOf, cubePath, cubeWith, type CubeAsk } from './gradeCubes.ts';
 import type { CameraFit, GradeQuestion } from './grade.process.ts';
-import { type Grades, lanedCameras, readGrades } from './laneGrades.ts';
+import { gradedPictures, type Grades, lanedCameras, readGrades } from './laneGrades.ts';
 
 /** In each camera's pictures so many moments are looked at. */
 const momentsEach = 4;
@@ -40,7 +39,7 @@ export type GradedStills = Partial<CameraFit> & {
 export async function gradeStills(project: Folder, count: number, options: FitOptions): Promise<GradedStills[]> {
   const { fit, lookAt, only, onProgress, signal, suggest = false, tone } = options;
   const cameras = (await lanedCameras(project)).filter((camera) => only?.includes(camera) ?? true);
-  const rows = (await readRows(project))?.rows ?? [];
+  const rows = await gradedPictures(project);
   const { cameras: grades } = await readGrades(project);
   const total = cameras.length;
   const shot = new Map<string, { file: string; path: ProjectPath; faces: Box[] }[]>();
@@ -126,7 +125,7 @@ export async function previewGrade(
   if (!laned.includes(camera))
     throw new Refusal(`There is no camera “${camera}” to grade; the cameras are ${laned.join(', ')}.`);
   const present = (await readGrades(project)).cameras[camera] ?? {};
-  const moments: Moment[] = momentsOf((await readRows(project))?.rows ?? [], camera, count);
+  const moments: Moment[] = momentsOf(await gradedPictures(project), camera, count);
   if (!moments.length) throw new Refusal(noFootage(camera));
   const asked = setControls(readControls(given));
   const grade = replace ? asked : { ...setControls(present), ...asked };

@@ -3,6 +3,7 @@ import { readGrade } from '@vantora/core/grading/normalizeGrading.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
 import { hashText } from '@vantora/studio-contracts/hashText.ts';
+import type { EpisodeRow } from '@vantora/studio-contracts/podcast/episode.ts';
 import { type CameraGrade, gradeControls } from '@vantora/studio-contracts/podcast/grade.ts';
 
 /**
@@ -48,6 +49,21 @@ export function readLanes(html: string): { camera: string; lut?: string }[] {
     const { lut } = readGrade(element.getAttribute(names.colorGrading) ?? '') ?? {};
     const src = typeof lut === 'string' ? lut : (lut as { src?: unknown } | undefined)?.src;
     return { camera, ...(typeof src === 'string' && { lut: src }) };
+  });
+}
+
+/** What a page plays of its cameras. */
+export function lanedPictures(html: string): EpisodeRow[] {
+  const source = openSource(html);
+  const lanes = new Map(lanesIn(source).map(({ element, camera }) => [element.getAttribute('id'), camera]));
+  return source.page.querySelectorAll(`video[src][${names.colorGroup}]`).flatMap((video): EpisodeRow[] => {
+    const camera = lanes.get(video.getAttribute(names.colorGroup));
+    const [start, duration, mediaStart] = [names.start, names.duration, names.mediaStart].map((name) =>
+      Number(video.getAttribute(name) ?? 0),
+    ) as [number, number, number];
+    if (camera === undefined || !(duration > 0)) return [];
+    const src = decodeURIComponent(video.getAttribute('src')!);
+    return [{ kind: 'video', src, start, duration, mediaStart, track: 1, camera }];
   });
 }
 

@@ -1,3 +1,4 @@
+import type { EpisodeRow } from '@vantora/studio-contracts/podcast/episode.ts';
 import { type CameraGrade, gradeControls } from '@vantora/studio-contracts/podcast/grade.ts';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -9,9 +10,10 @@ import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
+import { readRows } from '../episode/readEpisode.ts';
 import { clipPagesFolder, records } from '../projectPaths.ts';
 import { readRecord } from '../readRecord.ts';
-import { hasLanes, readLanes, writeLanes } from './colourLanes.ts';
+import { hasLanes, lanedPictures, readLanes, writeLanes } from './colourLanes.ts';
 import { addedControls, readControls, setControls } from './controls.ts';
 import { baseOf, type CubeAsk, cubePartOf } from './gradeCubes.ts';
 
@@ -44,10 +46,29 @@ async function episodePage(project: Folder): Promise<string> {
   return String(page);
 }
 
-/** The cameras whose pictures the episode can show graded. */
+/** The pages of clips that show cameras. */
+async function clipPages(project: Folder): Promise<{ path: ProjectPath; html: string }[]> {
+  const names = await unlessMissing(readdir(join(project, clipPagesFolder)), []);
+  const paths = names.filter((name) => name.endsWith('.html')).map((name) => `${clipPagesFolder}/${name}`);
+  const pages = paths.map(async (path) => ({ path, html: String(await readInside(project, path)) }));
+  return (await Promise.all(pages)).filter(({ html }) => hasLanes(html));
+}
+
+/** What there is to see of each camera. A clip may show one that the episode leaves out. */
+export async function gradedPictures(project: Folder): Promise<EpisodeRow[]> {
+  const rows = ((await readRows(project))?.rows ?? []).filter(
+    (row) => row.kind === 'video' && row.join === undefined && !row.portrait,
+  );
+  const seen = new Set(rows.map(({ camera }) => camera));
+  const pages = [await episodePage(project), ...(await clipPages(project)).map(({ html }) => html)];
+  return [...rows, ...pages.flatMap(lanedPictures).filter(({ camera }) => !seen.has(camera))];
+}
+
+/** The cameras whose pictures the episode and its clips can show graded. */
 export async function lanedCameras(project: Folder): Promise<string[]> {
   const lanes = readLanes(await episodePage(project));
-  if (lanes.length) return lanes.map(({ camera }) => camera);
+  const ofClips = lanes.length ? (await clipPages(project)).flatMap(({ html }) => readLanes(html)) : [];
+  if (lanes.length) return [...new Set([...lanes, ...ofClips].map(({ camera }) => camera))];
   throw new Refusal(
     'This episode was made before cameras had grades; restyling it from the podcast card gives it lanes to grade.',
   );
@@ -69,7 +90,6 @@ export async function setLaneGrades(
 ): Promise<string | null> {
   return withFileLock(project, async () => {
     const before = await readGrades(project);
-    const names = await unlessMissing(readdir(join(project, clipPagesFolder)), []);
     const files: Record<ProjectPath, string> = {
       ...cubes,
       [records.grades]: jsonText({
@@ -80,11 +100,7 @@ export async function setLaneGrades(
       }),
       [FILM_PAGE]: writeLanes(await episodePage(project), grades),
     };
-    for (const name of names.filter((one) => one.endsWith('.html'))) {
-      const path = `${clipPagesFolder}/${name}`;
-      const html = String(await readInside(project, path));
-      if (hasLanes(html)) files[path] = writeLanes(html, grades);
-    }
+    for (const { html, path } of await clipPages(project)) files[path] = writeLanes(html, grades);
     return write(label, files);
   });
 }
