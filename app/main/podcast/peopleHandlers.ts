@@ -7,6 +7,7 @@ import { pictureSnippet } from '@vantora/podcast/sound/soundSample.ts';
 import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
 import type { podcastSessionBridge } from '@vantora/studio-contracts/bridge/areas/podcast/session.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import type { CameraRecord } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { join } from 'node:path';
 import type { Host } from '../host.ts';
@@ -26,6 +27,12 @@ type People = Pick<
   | 'podcast:captionStyles'
   | 'podcast:captionColors'
 >;
+
+/** An episode would look for the pictures of a camera that nobody has. */
+function assertCameras({ analysis }: CameraRecord, named: readonly string[]): void {
+  if (!named.every((name) => analysis.cameras.some((camera) => camera.name === name)))
+    throw new Refusal('This recording has no such camera.');
+}
 
 /** Who is who: on the cameras, in the words, and in the captions. */
 export function buildPeopleHandlers(host: Host): People {
@@ -50,6 +57,7 @@ export function buildPeopleHandlers(host: Host): People {
     'podcast:setLabel': async (_event, path, camera, pick) => {
       const [checked] = checkPicks({ [camera]: pick });
       return podcast.changeCameras(await check(path), `Name ${camera}`, (cameras) => {
+        assertCameras(cameras, [camera]);
         cameras.labels ??= noLabels();
         pickCamera(cameras.labels, ...checked!);
       });
@@ -60,6 +68,10 @@ export function buildPeopleHandlers(host: Host): People {
       const [people, checked] = [checkNames(names), checkPicks(picks)];
       const others = offCameraNames(offCamera, people.length);
       const status = await podcast.changeCameras(project, 'Name the people', async (cameras) => {
+        assertCameras(
+          cameras,
+          checked.map(([camera]) => camera),
+        );
         const labels = (cameras.labels ??= noLabels());
         const wasOnCamera = labels.people?.length ?? people.length;
         labels.people = people;

@@ -39,6 +39,7 @@ interface SpokenFilm {
   language?: string | undefined;
 }
 
+const shortestRead: Seconds = 1;
 /** A line stays for a moment after its last word, so that the last word can be read. */
 const lingers: Seconds = 0.35;
 /** What recognisers write for sounds that are no speech. */
@@ -59,6 +60,18 @@ function endsOf(clips: readonly WordClip[]): Map<WordClip, { until: Seconds }> {
     before = clip;
   }
   return ends;
+}
+
+/** When each line is seen. Somebody who is talked over is read first: else their line would only flash. */
+function startsOf(lines: readonly PlacedWord[][]): Seconds[] {
+  const starts: Seconds[] = [];
+  for (const [at, [word]] of lines.entries()) {
+    const before = lines[at - 1];
+    const isTalkedOver = before !== undefined && before[0]!.seat !== word!.seat;
+    const read = isTalkedOver ? Math.min(before.at(-1)!.end, starts[at - 1]! + shortestRead) : 0;
+    starts.push(Math.max(word!.start, read));
+  }
+  return starts;
 }
 
 /** The captions of one recording; none where the film plays no words of it. Rejects what the look cannot draw. */
@@ -87,17 +100,18 @@ export function buildCaptionLayers({
   // A line has the words that were heard in it, whatever they were replaced by.
   const all = heard.flatMap((line) => lineAsWritten(line, limits));
   // A line makes room for the next one, whoever says that.
-  const nextStart = new Map(all.map((line, at) => [line, all[at + 1]?.[0]!.start ?? Infinity]));
+  const starts = startsOf(all);
+  const shownFrom = new Map(all.map((line, at) => [line, [starts[at]!, starts[at + 1] ?? Infinity] as const]));
   const lines = seats ? all.filter(([word]) => seats.includes(word!.seat ?? unknownSeat)) : all;
 
   return groupCaptionLayers(lines, limits).map((layer) => {
     const since = (second: Seconds) => tidy(second - layer.start);
     const segments = layer.lines.map((line): CaptionSegment => {
-      const next = nextStart.get(line)!;
-      const last = Math.max(...line.map(({ end }) => end));
+      const [start, next] = shownFrom.get(line)!;
+      const last = Math.max(start, ...line.map(({ end }) => end));
       return {
-        start: since(line[0]!.start),
-        end: since(Math.max(line[0]!.start, Math.min(next, last + lingers, Math.max(last, line[0]!.clip.until)))),
+        start: since(start),
+        end: since(Math.max(start, Math.min(next, last + lingers, Math.max(last, line[0]!.clip.until)))),
         text: line.map(({ text }) => text).join(isUnspaced(line[0]!.text) ? '' : ' '),
         words: line.map(({ text, start, end }) => ({ text, start: since(start), end: since(end) })),
       };

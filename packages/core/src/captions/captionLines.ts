@@ -21,6 +21,10 @@ const mostWords = 7;
 /** Letters that are read at a glance; a sign of a script without blanks says about twice as much. */
 const mostLetters = { spaced: 32, unspaced: 16 };
 const longestSilence: Seconds = 0.7;
+/** Who goes on at once was only talked over: their words stay one line. */
+const talkedOver: Seconds = 0.35;
+/** Lines of so many people are open at a time. */
+const mostAtOnce = 4;
 /** No line stands longer than this, however slowly somebody speaks. */
 const longestLine: Seconds = 6;
 const ENDS_SENTENCE = /[.!?…。！？](?:["'”’»)\]]*)$/u;
@@ -73,35 +77,35 @@ export function splitLongWord<Word extends Span & { text: string }>(word: Word, 
 }
 
 export function groupCaptionLines(words: readonly PlacedWord[], limits: CaptionLimits): PlacedWord[][] {
-  const lines: PlacedWord[][] = [];
+  const lines: { words: PlacedWord[]; letters: number; budget: number }[] = [];
   const most = Math.min(mostWords, limits.maxWordsPerSegment);
-  let [letters, budget] = [0, 0];
   for (const word of words) {
-    const line = lines.at(-1);
-    const last = line?.at(-1);
+    const line = lines.findLast(
+      ({ words: [first] }, at) => first!.seat === word.seat || at < lines.length - mostAtOnce,
+    );
+    const last = line?.words.at(-1);
     const own = lettersIn(word.text);
     const goesOn =
       line &&
       last &&
-      line.length < most &&
-      letters + own <= budget &&
-      word.start - last.end <= longestSilence &&
+      line.words.length < most &&
+      line.letters + own <= line.budget &&
+      word.start - last.end <= (line === lines.at(-1) ? longestSilence : talkedOver) &&
       word.clip === last.clip &&
       word.seat === last.seat &&
-      word.start < lineBound(line[0]!) &&
+      word.start < lineBound(line.words[0]!) &&
       !(ENDS_SENTENCE.test(last.text) && !SHORTENED.test(last.text));
     if (goesOn) {
-      line.push(word);
-      letters += own;
+      line.words.push(word);
+      line.letters += own;
       continue;
     }
-    lines.push([word]);
-    letters = own;
     // Blanks between the words count for the look's limit, and for no reader.
     const room = limits.maxCharsPerSegment - most;
-    budget = Math.min(room, isUnspaced(word.text) ? mostLetters.unspaced : mostLetters.spaced);
+    const budget = Math.min(room, isUnspaced(word.text) ? mostLetters.unspaced : mostLetters.spaced);
+    lines.push({ words: [word], letters: own, budget });
   }
-  return lines;
+  return lines.map((line) => line.words);
 }
 
 export function groupCaptionLayers(lines: readonly PlacedWord[][], limits: CaptionLimits): CaptionLayer[] {

@@ -60,6 +60,20 @@ test.each([
   { why: 'nothing is said', said: '[music]', is: [] },
 ])('$why', ({ said, more, is }) => expect(linesOf(said, more)).toEqual(is));
 
+test('what two people say at once is read as two lines, each for long enough', () => {
+  const said = (at: number, seat: number, text: string) =>
+    text.split(' ').map((word, place) => ({ text: word, seat, start: at + place * 0.3, end: at + place * 0.3 + 0.25 }));
+  const words = [...said(0, 0, 'We were not so sure.'), ...said(0.4, 1, 'Yes, I am.')];
+  const [layer] = buildCaptionLayers({
+    ...{ words: words.toSorted((a, b) => a.start - b.start), clips: [{ start: 0, duration: 9 }] },
+    ...{ descriptor: {}, resolution },
+  });
+  expect(layer!.data.segments.map(({ end, start, text }) => [text, start, end])).toEqual([
+    ['We were not so sure.', 0, 1],
+    ['Yes, I am.', 1, 1.6],
+  ]);
+});
+
 test('a long word is cut between signs, and its time shared by their length', () => {
   const pieces = splitLongWord({ text: 'x'.repeat(70), start: 1, end: 8 }, 30);
   expect(pieces.map(({ text, start, end }) => [text.length, start, end])).toEqual([
