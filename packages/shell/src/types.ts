@@ -99,7 +99,7 @@ export interface WindowOptions {
 /** `desktop` for app windows; the others are the small pages beside them. */
 export type BridgeName = 'desktop' | 'presence' | 'computerTag' | 'screenHelper';
 
-/** A small window above all others. Never transparent per pixel: `outline` cuts its shape instead. */
+/** A small window above all others, hidden until it is shown. Never transparent per pixel: `outline` cuts its shape instead. */
 export interface Overlay {
   clickThrough?: boolean;
   focusable?: boolean;

@@ -1,14 +1,13 @@
 import type { Client, Session } from '@vantora/browser/client.ts';
 import { evaluate, within } from '@vantora/browser/page.ts';
 
-import type { DisplayServer } from '../desktop/displayServer.ts';
 import type { PageNews } from '../page/watchPage.ts';
 import { watcherBinding, watcherScript, watcherWorld } from '../page/pageScripts.ts';
 import type { AppWindow, PageInput, WindowOptions } from '../types.ts';
 import { createWindowEvents } from './events.ts';
 import { logPageErrors } from './logPageErrors.ts';
 import { guardNavigation } from './navigationGuard.ts';
-import { type NativeWindow, findNativeWindow } from './nativeWindow.ts';
+import type { NativeWindow } from './nativeWindow.ts';
 import { createPlacing } from './placing.ts';
 import { tellMenuKeys } from './watcherWorld.ts';
 import { watchAnswers } from './watchAnswers.ts';
@@ -26,7 +25,7 @@ export interface WindowParts {
   dark: () => boolean;
   /** Unseen windows have none; their size is set instead. */
   zoom?: (targetId: string, factor: number) => Promise<void>;
-  display: () => Promise<DisplayServer | undefined>;
+  native: () => Promise<NativeWindow | undefined>;
   menuKeys: () => string[];
   onMenuKey: (window: AppWindow, key: string) => Promise<void>;
   log: (line: string) => void;
@@ -39,15 +38,11 @@ export function createAppWindow(parts: WindowParts) {
   const { id, client, session, targetId, options, origin, log } = parts;
   const guard = options.guard ?? {};
   const events = createWindowEvents(log);
-  let nativeWindow: Promise<NativeWindow | undefined> | undefined;
-  const retitle = (title: string) =>
-    run<string>(`{ const before = document.title; document.title = ${JSON.stringify(title)}; before; }`);
-  const native = () => (nativeWindow ??= parts.display().then((display) => findNativeWindow({ display, retitle })));
   const placing = createPlacing({
     client,
     targetId,
     minimum: options.minimum,
-    native,
+    native: parts.native,
     changed: (placed) => events.tell('placed', placed),
   });
   let closed = false;

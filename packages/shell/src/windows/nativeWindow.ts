@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 
 import type { DisplayServer } from '../desktop/displayServer.ts';
@@ -12,30 +11,23 @@ export interface NativeWindow {
   show(): Promise<void>;
 }
 
-const findWithinMs = 2000;
+/** A busy computer takes its time to open a window. */
+const findWithinMs = 5000;
 
-interface FindParts {
-  display: DisplayServer | undefined;
-  /** Gives the page another title; answers the one before. */
-  retitle: (title: string) => Promise<string>;
-}
-
-/** The display knows windows by their title alone, so the page takes one of its own for a moment. */
-export async function findNativeWindow({ display, retitle }: FindParts): Promise<NativeWindow | undefined> {
-  if (!display) return undefined;
-  const mark = randomUUID();
-  const before = await retitle(mark);
-  try {
-    for (const end = Date.now() + findWithinMs; Date.now() < end; await wait(10)) {
-      for (const window of await display.numbers(display.root, '_NET_CLIENT_LIST')) {
-        const title = await display.text(window, '_NET_WM_NAME').catch(() => '');
-        if (title.includes(mark)) return describe(display, window);
-      }
+/** The display knows a window by the address that it was opened with, which bears its id. */
+export async function findNativeWindow(
+  display: DisplayServer | undefined,
+  id: string,
+): Promise<NativeWindow | undefined> {
+  // Without a window manager nobody lists them.
+  if (!display || !(await display.numbers(display.root, '_NET_SUPPORTING_WM_CHECK')).length) return undefined;
+  for (const end = Date.now() + findWithinMs; Date.now() < end; await wait(10)) {
+    for (const window of await display.numbers(display.root, '_NET_CLIENT_LIST')) {
+      const name = await display.text(window, 'WM_CLASS').catch(() => '');
+      if (name.includes(id)) return describe(display, window);
     }
-    return undefined; // no window manager that lists its windows
-  } finally {
-    await retitle(before);
   }
+  return undefined;
 }
 
 function describe(display: DisplayServer, window: number): NativeWindow {
@@ -84,7 +76,8 @@ function describe(display: DisplayServer, window: number): NativeWindow {
       const { width, height } = size;
       const set = (kind: number, rows: Rows) => shapes.Rectangles(shapes.Op.Set, kind, window, 0, 0, rows);
       set(shapes.Kind.Input, clickThrough ? [] : [[0, 0, width, height]]);
-      if (outline) set(shapes.Kind.Bounding, outline.flatMap(roundedRows));
+      // Of nothing at all, window managers make the whole.
+      if (outline) set(shapes.Kind.Bounding, outline.length > 0 ? outline.flatMap(roundedRows) : [[0, 0, 1, 1]]);
     },
     async hide() {
       client.UnmapWindow(window);

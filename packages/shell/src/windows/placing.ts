@@ -120,7 +120,8 @@ export function createPlacing({ client, targetId, minimum, native, changed }: Pl
     get shown() {
       return !hidden && placed.state !== 'minimized';
     },
-    async start({ bounds, state }: WindowOptions) {
+    async start({ bounds, overlay: small, state }: WindowOptions) {
+      hidden = small !== undefined;
       ({ windowId } = await client.send('Browser.getWindowForTarget', { targetId }));
       if (bounds) await setBounds(bounds);
       if (state && state !== 'normal') await setBounds({ windowState: state });

@@ -14,6 +14,7 @@ import type { AppWindow, Download, Right, ShellOptions, WindowOptions, Windows }
 import { createAppWindow } from './appWindow.ts';
 import { type GuestOptions, openGuestTarget, startGuest } from './guestWindow.ts';
 import { keepFocus } from './keepFocus.ts';
+import { findNativeWindow, type NativeWindow } from './nativeWindow.ts';
 import { openWhileStarting, openWindow } from './openWindow.ts';
 import { createZoom } from './zoom.ts';
 import { permitOnly, startWindowBrowser } from './windowBrowser.ts';
@@ -157,11 +158,18 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
     if (address.origin !== origin) throw new Error(`${options.path} is no page of the app.`);
     const id = first?.id ?? randomUUID();
     const attached = first?.attached ?? expect(id);
+    let found: Promise<NativeWindow | undefined> | undefined;
+    const native = () => (found ??= display().then((server) => findNativeWindow(server, id)));
     const screen = options.overlay?.focusable === false ? await display() : undefined;
     const focus = screen && (await keepFocus(screen));
     try {
       void focus?.fromNext().catch(() => {}); // the display is gone
       if (!first) await openWindow(browser, `${firstAddress}${id}`);
+      if (options.overlay) {
+        const opening = await native();
+        await opening?.setOverlay(options.overlay);
+        await opening?.hide();
+      }
       const lost = browser.ended.then((): never => {
         throw new Error('The browser has ended.');
       });
@@ -186,7 +194,7 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
         }),
         dark,
         zoom,
-        display,
+        native,
         menuKeys: menus.keys,
         onMenuKey: menus.pickByKey,
         log,
