@@ -90,16 +90,28 @@ export const cutWorkOf = oncePerApp((host: Host) => {
     });
   }
 
+  // What was done holds only while the film has it: the person may have taken it back since.
+  async function blendedNow(project: Folder): Promise<BlendState | undefined> {
+    const result = blends.of(project)?.result;
+    return result?.state === 'done' && result.blended === 0 ? result : readBlendResult(project);
+  }
+  async function cleanedNow(project: Folder): Promise<NoiseState | undefined> {
+    const result = cleanUps.of(project)?.result;
+    return result && result.state !== 'done' ? result : readCleanResult(project);
+  }
+
   podcast.addFields(async (project) => {
     const running = cleanUps.of(project);
     const { entryId = null, progress = null, result } = running ?? {};
-    const state = running ? (result ?? { state: 'cleaning', progress, entryId }) : await readCleanResult(project);
+    const isOpen = running && !result;
+    const state = isOpen ? { state: 'cleaning' as const, progress, entryId } : await cleanedNow(project);
     return state && (await readRows(project)) ? { noise: state } : {};
   });
   podcast.addFields(async (project) => {
     const running = blends.of(project);
     const { entryId = null, progress = null, result } = running ?? {};
-    const state = running ? (result ?? { state: 'blending', progress, entryId }) : await readBlendResult(project);
+    const isOpen = running && !result;
+    const state = isOpen ? { state: 'blending' as const, progress, entryId } : await blendedNow(project);
     return state && (await readRows(project)) ? { blend: state } : {};
   });
   podcast.addFields(async (_project, { analysis, labels }) =>
@@ -118,10 +130,10 @@ export const cutWorkOf = oncePerApp((host: Host) => {
   });
   // An episode that is taken back needs nothing more.
   joints.hear('historyChanged', (project) => {
-    const keep = begun.get(project);
-    if (keep === undefined || !works.some((work) => work.isRunning(project))) return;
+    if (!begun.has(project)) return;
     void readRows(project).then((rows) => {
-      if (JSON.stringify(rows?.keep) !== keep) return forget(project);
+      // By now a new cut may have begun work of its own.
+      if (JSON.stringify(rows?.keep) !== begun.get(project)) return forget(project);
     });
   });
 
@@ -154,7 +166,7 @@ export const cutWorkOf = oncePerApp((host: Host) => {
     /** Settles when nothing writes the project any more, and tells whether its sound is clean. */
     async cleaned(project: Folder): Promise<NoiseState | undefined> {
       await cleanUps.of(project)?.done;
-      return cleanUps.of(project)?.result ?? readCleanResult(project);
+      return cleanedNow(project);
     },
   };
 });

@@ -12,6 +12,8 @@ let project: string;
 
 beforeAll(async () => {
   ({ app, project } = await startWithTalk());
+  // The page of all cameras comes with the first look, and stays.
+  await expect.poll(async () => (await status()).lanes).toBeDefined();
 }, 120_000);
 afterAll(() => app.close());
 
@@ -67,8 +69,6 @@ test('a page changed by hand is known for it; a speaker gets captions of their o
 });
 
 test('behind a finished episode its cuts are blended and its sound is cleaned, and one undo takes back all', async () => {
-  // The page of all cameras comes with the first look, and stays.
-  await expect.poll(async () => (await status()).lanes).toBeDefined();
   const before = await texts();
   const made = await make({ style: 'calm', fillers: 'cut', noise: 'clean' });
   await expect
@@ -83,6 +83,8 @@ test('behind a finished episode its cuts are blended and its sound is cleaned, a
 
   expect(await app.call('podcast.undo', project, made.ok ? made.entryId : '')).toEqual({ ok: true });
   expect(await texts()).toEqual(before);
+  const now = await status();
+  expect([now.blend, now.noise]).toEqual([undefined, undefined]);
 }, 240_000);
 
 test('when a file cannot be written, the project stays as it was', async () => {

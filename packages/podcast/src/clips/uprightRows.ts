@@ -1,5 +1,6 @@
 import type { LookAt } from '@vantora/footage/faces/face.ts';
 import type { EpisodeSpan } from '@vantora/studio-contracts/podcast/clocks.ts';
+import { cutStyles, usualStyle } from '@vantora/studio-contracts/podcast/cutStyles.data.ts';
 import type { EpisodePlan, EpisodeRow, EpisodeRows } from '@vantora/studio-contracts/podcast/episode.ts';
 import type { CameraRecord } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import type { Folder, Seconds, Size } from '@vantora/studio-contracts/units.ts';
@@ -9,8 +10,12 @@ import { type CloseUp, styleOf } from '../framing/closeups.ts';
 import { clipFrame, episodeFaces, wideCloseups } from '../framing/episodeFaces.ts';
 import { facesOf } from '../framing/faceCache.ts';
 import { type FaceTrack, frameFace } from '../framing/frameFace.ts';
+import { madeWide } from '../framing/madeWide.ts';
+import { planShots } from '../framing/planShots.ts';
 import type { FaceSample, SeenFace } from '../framing/seenFaces.ts';
+import type { PlannedShot } from '../framing/shots.ts';
 import { mediaFileOf } from '../mediaFile.ts';
+import { turnsFromWords } from '../people/seatsOfTurns.ts';
 import { without } from '../plan/pauses.ts';
 import { cameraCopy } from '../projectPaths.ts';
 import { rowsIn } from './clipRows.ts';
@@ -48,14 +53,21 @@ export async function uprightRows(
     ...{ project, lookAt, signal, wide, sizes, keep: rows.keep, clips: clipsInStep(analysis, nudges) },
     pathOf: (rel: string) => mediaFileOf(project, cameraCopy(cameras, rel)),
   };
-  const planned = (plan.shots ?? [])
-    .filter(({ end, start }) => start < range.end && end > range.start)
-    .map(({ cause, ...shot }) => ({
-      ...shot,
-      why: cause,
-      start: Math.max(shot.start, range.start),
-      end: Math.min(shot.end, range.end),
-    }));
+  const shotsIn = (shots: readonly PlannedShot[]) =>
+    shots
+      .filter(({ end, start }) => start < range.end && end > range.start)
+      .map((shot) => ({ ...shot, start: Math.max(shot.start, range.start), end: Math.min(shot.end, range.end) }));
+  let planned = shotsIn((plan.shots ?? []).map(({ cause, ...shot }) => ({ ...shot, why: cause })));
+  // Upright there is no room for pictures side by side: whoever talks is shown.
+  if (planned.length > 0 && planned.every(({ camera }) => camera === madeWide))
+    planned = shotsIn(
+      planShots({
+        turns: turnsFromWords(rows.words),
+        keep: [{ start: 0, end: rows.duration }],
+        cameras: { wide, labels: labels?.labels ?? [] },
+        style: cutStyles[usualStyle],
+      }),
+    );
   const { portrait } = await episodeFaces({ ...faces, planned, words: rows.words, frame: clipFrame });
   const shown = portrait.length ? portrait : await wideCloseups(faces, [range]);
   const seenIn = await facesOf(project);

@@ -7,6 +7,7 @@ import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import { roundTime } from '@vantora/studio-contracts/words/wordTime.ts';
 import type { CloseUp } from '../framing/closeups.ts';
 import type { EpisodeFaces } from '../framing/episodeFaces.ts';
+import { seatCameras } from '../framing/madeWide.ts';
 import type { PlannedShot } from '../framing/shots.ts';
 import type { SpeakerTurn } from '../people/seatsOfTurns.ts';
 import { spansIn } from '../plan/snapCut.ts';
@@ -49,6 +50,8 @@ const longSide = 1920;
 
 /** The film has the shape of the camera that shows everybody, and no more pixels than pages play. */
 function frameOf({ analysis, labels }: CameraRecord): Size {
+  // Side by side there is room for people, however each was filmed.
+  if (seatCameras(labels, analysis.session.clips).length > 0) return { width: longSide, height: 1080 };
   const camera = analysis.cameras.find(({ name }) => name === labels?.wide) ?? analysis.cameras[0];
   const { width, height } = camera?.size ?? { width: longSide, height: 1080 };
   const scale = longSide / Math.max(width, height, 1);
@@ -68,6 +71,9 @@ export async function makeEpisode(order: EpisodeOrder, ask: AskEpisodeWork): Pro
   const { keep } = plan;
   const frame = frameOf(cameras);
   const framed = await faces({ planned, words: played, keep, clips, frame });
+  const { faceless = [] } = framed;
+  const middle = `No face was found on ${faceless.join(', ')}: side by side, the middle of that picture is shown.`;
+  const told = [note, faceless.length > 0 && middle].filter(Boolean).join(' ');
   const isQuietAt = (at: Seconds) => spansIn(gaps, { start: at - 0.005, end: at + 0.005 }).length > 0;
   const rowsIn = (closeups: readonly CloseUp[]) =>
     rowsOfEpisode({ analysis, labels, keep, mutes: plan.mutes, closeups, sounds, srcOf, isQuietAt, clips });
@@ -79,7 +85,7 @@ export async function makeEpisode(order: EpisodeOrder, ask: AskEpisodeWork): Pro
       shots: framed.shots,
       recording: duration,
       ...(seating && { seating: seatingIn(keep, seating) }),
-      ...(note !== undefined && { note }),
+      ...(told && { note: told }),
     },
     rows: { schema: 1, rows, words: played, duration: lengthOfKeep(keep), keep, shift: 0 },
     html: buildEpisodePage({

@@ -30,6 +30,8 @@ export interface CloseUpOrder {
   look: LookAtFaces | undefined;
   /** Beginnings and ends of words, in order. */
   boundaries?: readonly EpisodeSeconds[];
+  /** So much of the height the face takes, in place of a piece's own zoom. */
+  faceShare?: number;
   /** A camera that is led from one person to the next is framed as well. */
   followNearest?: boolean;
   signal: AbortSignal;
@@ -46,7 +48,8 @@ const stillWithin = 0.12;
 
 /** Frames each piece on the person whom its camera shows, and leaves out where they are not seen. */
 export async function closeups(order: CloseUpOrder): Promise<CloseUp[]> {
-  const { boundaries = [], followNearest = false, frame, pieces, sizes } = order;
+  const { boundaries = [], faceShare, followNearest = false, frame, pieces, sizes } = order;
+  const aspect = frame.width / frame.height;
   const samples = await lookAtAll(order);
   const cameras = new Map(
     [...new Set(pieces.map(({ camera }) => camera))].map((camera) => {
@@ -70,7 +73,14 @@ export async function closeups(order: CloseUpOrder): Promise<CloseUp[]> {
       const range = { start: part.mediaStart, end: part.mediaStart + part.duration };
       const box =
         size && isFramed
-          ? frameFace({ track: tracks.get(piece.rel)!, range, picture: size, aspect: frame.width / frame.height, zoom })
+          ? frameFace({
+              track: tracks.get(piece.rel)!,
+              range,
+              picture: size,
+              aspect,
+              zoom,
+              ...(faceShare && { faceShare }),
+            })
           : undefined;
       if (!box) return { ...part, style: fullFrame, crop: null };
       const key = `${piece.camera}\n${zoom}`;
@@ -111,7 +121,6 @@ function heldStill(last: Box | undefined, next: Box): Box {
   return across <= stillWithin && down <= stillWithin ? last : next;
 }
 
-/** The whole picture, so large and so far to the side that the frame shows this part of it. */
 /** Shows that part of a camera's picture in the whole frame. */
 export function styleOf({ height, width, x, y }: Box): string {
   const share = (value: number) => `${Math.round(value * 10_000) / 100}%`;

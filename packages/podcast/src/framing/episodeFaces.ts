@@ -33,6 +33,8 @@ export interface EpisodeFaces {
   portrait: CloseUp[];
   /** What is shown in the end. */
   shots: PlanShot[];
+  /** Cameras of pictures side by side on which no face was found. */
+  faceless?: string[];
 }
 
 /** Of upright clips. */
@@ -58,8 +60,9 @@ export async function episodeFaces(
       ...closeUpOrder(order, look),
       ...{ pieces: upright, frame: clipFrame, boundaries, followNearest: true },
     });
-    const all = seats.length ? await splitCloseups({ ...order, look, boundaries: [] }, planned, seats) : [];
-    return { closeups: [...near, ...all], portrait, shots: shotsWithCauses(planned, near, wide) };
+    const all = await splitCloseups({ ...order, look, boundaries: [] }, planned, seats);
+    const shots = shotsWithCauses(planned, near, wide);
+    return { closeups: [...near, ...all.closeups], portrait, shots, faceless: all.faceless };
   });
 }
 

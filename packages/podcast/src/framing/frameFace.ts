@@ -21,6 +21,8 @@ interface FaceOrder {
 
 /** Eyes belong in the upper half. */
 const faceHeight = 0.42;
+/** Of the height that the picture has: from closer by it shows its pixels. */
+const closest = 0.5;
 /** For a moment at which nobody has looked, the nearest look counts. */
 const holdsFor: Seconds = 6;
 
@@ -29,7 +31,7 @@ export function frameFace({ aspect, faceShare, picture, range, track, zoom = 1 }
   const face = summaryOf(track, range);
   if (!face) return undefined;
   const most = mostOf(picture, aspect);
-  const scale = faceShare ? Math.min(1, face.h / faceShare / most.height) : 1 / zoom;
+  const scale = faceShare ? Math.min(1, Math.max(closest, face.h / faceShare / most.height)) : 1 / zoom;
   const [width, height] = [most.width * scale, most.height * scale];
   return {
     x: rounded(within(face.x + face.w / 2 - width / 2, 1 - width)),

@@ -34,17 +34,24 @@ test('each picture fills its place and shows nothing beside it', async () => {
   const shot = { start: 2, end: 4, camera: madeWide, seat: null, zoom: 1, why: 'two people talking' };
   const frame = { width: 1920, height: 1080 };
   const order = { clips, frame, keep: [{ start: 0, end: 9 }], look: undefined, sizes: new Map() };
-  const shown = await splitCloseups(
-    { ...order, signal: new AbortController().signal },
-    [shot],
-    [
-      { camera: 'A', seat: 0 },
-      { camera: 'B', seat: 1 },
-    ],
-  );
+  const { signal } = new AbortController();
+  const seats = ['A', 'B', 'C'].map((camera, seat) => ({ camera, seat }));
+  const { closeups: shown } = await splitCloseups({ ...order, signal }, [shot], seats.slice(0, 2));
   expect(shown).toMatchObject([
     { camera: 'A', start: 2, duration: 2, crop: { x: 0.25, width: 0.5 }, split: true },
     { camera: 'B', start: 2, duration: 2 },
   ]);
   expect(shown[1]!.style).toMatch(/left:25%;top:0%;width:100%;height:100%;.*inset\(0% 25% 0% 25%\)/);
+
+  // Somebody sits further away, and somebody is not found.
+  const heights: Record<string, number> = { A: 0.3, B: 0.2 };
+  const look = async (rel: string) => {
+    const h = heights[rel];
+    return h ? [{ x: 0.4, y: 0.3, w: 0.1, h, score: 1, embedding: [1] }] : [];
+  };
+  const sizes = new Map(seats.map(({ camera }) => [camera, frame]));
+  const { closeups: framed, faceless } = await splitCloseups({ ...order, look, sizes, signal }, [shot], seats);
+  const [a, b] = framed.map(({ camera, crop }) => heights[camera]! / crop!.height);
+  expect(a).toBeCloseTo(b!, 2);
+  expect(faceless).toEqual(['C']);
 });

@@ -6,6 +6,7 @@ import type { CameraLabels, PlacedClip, Seat } from '@vantora/studio-contracts/p
 import type { Box, Size } from '@vantora/studio-contracts/units.ts';
 import { type CloseUp, type CloseUpOrder, closeups } from './closeups.ts';
 import { mostOf } from './frameFace.ts';
+import type { LookAtFaces } from './seenFaces.ts';
 import type { PlannedShot } from './shots.ts';
 import { shotsToPieces, type ShotOrderOfPieces } from './shotsToPieces.ts';
 
@@ -49,27 +50,39 @@ export function splitTiles(count: number, frame: Size): Box[] {
   });
 }
 
-/** The pieces that show everybody at once, each on its person's face. */
+/** Side by side a head that is larger than the others looks wrong. */
+const faceShare = 0.34;
+
+/** The pieces that show everybody at once, each on its person's face; and the cameras on which none was found. */
 export async function splitCloseups(
   order: Omit<CloseUpOrder, 'pieces' | 'hasWide'> & Pick<ShotOrderOfPieces, 'clips' | 'keep'>,
   planned: readonly PlannedShot[],
   cameras: readonly SeatCamera[],
-): Promise<CloseUp[]> {
+): Promise<{ closeups: CloseUp[]; faceless: string[] }> {
   const shots = planned.filter(({ camera }) => camera === madeWide);
   const { frame, sizes } = order;
-  const shown: CloseUp[] = [];
+  const [shown, faceless]: [CloseUp[], string[]] = [[], []];
   for (const [at, tile] of splitTiles(cameras.length, frame).entries()) {
     const { camera, seat } = cameras[at]!;
     const own = shots.map(({ end, start }) => ({ start, end, camera, seat, zoom: 1 }));
     const pieces = shotsToPieces({ ...order, shots: own, wide: null });
-    const framed = await closeups({ ...order, pieces, frame: tile, hasWide: false });
+    const seen: boolean[] = [];
+    const look: LookAtFaces = async (rel, t) => {
+      const faces = await order.look!(rel, t);
+      if (faces) seen.push(faces.length > 0);
+      return faces;
+    };
+    const framed = await closeups({
+      ...{ ...order, look: order.look && look, pieces, frame: tile, hasWide: false, faceShare },
+    });
+    if (seen.length > 0 && !seen.includes(true)) faceless.push(camera);
     const size = sizes.get(camera) ?? frame;
     for (const piece of framed) {
       const crop = piece.crop ?? middleOf(mostOf(size, tile.width / tile.height));
       shown.push({ ...piece, crop, style: tileStyle(crop, tile, frame), split: true });
     }
   }
-  return shown.toSorted((a, b) => a.start - b.start);
+  return { closeups: shown.toSorted((a, b) => a.start - b.start), faceless };
 }
 
 const middleOf = ({ height, width }: Size): Box => ({ x: (1 - width) / 2, y: (1 - height) / 2, width, height });

@@ -149,20 +149,21 @@ function withoutShort(shots: readonly PlannedShot[], minShot: Seconds, wide: str
   return mergeShots(settled);
 }
 
-/** What a long shot is left for: everybody, else somebody who listens, else the same camera from closer by. */
-function awayFrom(shot: PlannedShot, cameras: ShotCameras): Framing {
+/** What a long shot is left for: everybody, else somebody who listens, else the same person from closer by. */
+function awayFrom(shot: PlannedShot, cameras: ShotCameras): Framing | undefined {
   if (cameras.wide !== null && cameras.wide !== shot.camera) return { camera: cameras.wide, seat: null, zoom: 1 };
   const other = cameras.labels.find(({ camera, seat, wide }) => camera !== shot.camera && seat !== null && !wide);
   if (other) return { camera: other.camera, seat: other.seat, zoom: 1 };
-  return { camera: shot.camera, seat: shot.seat, zoom: shot.zoom * closer };
+  return shot.camera === cameras.wide ? undefined : { camera: shot.camera, seat: shot.seat, zoom: shot.zoom * closer };
 }
 
 function breakLong(
   shot: PlannedShot,
-  away: Framing,
+  away: Framing | undefined,
   cutPoints: readonly EpisodeSeconds[],
   { awayShot, maxShot, minShot }: ShotStyle,
 ): PlannedShot[] {
+  if (!away) return [shot];
   const awaySeconds = Math.max(awayShot, minShot);
   const parts: PlannedShot[] = [];
   let [start, why] = [shot.start, shot.why];

@@ -80,6 +80,12 @@ test.each<{ why: string; talk?: string; order?: Partial<ShotOrder>; shots: strin
     shots: 'A 0-21, A1.2 21-24, A 24-30',
   },
   {
+    why: 'one camera that shows everybody stays as it is',
+    order: { cameras: { wide: 'W', labels: [] }, pauses: [{ start: 20.5, end: 21 }] },
+    talk: '0 0-30',
+    shots: 'W 0-30',
+  },
+  {
     why: 'times are the episode’s',
     order: {
       keep: [

@@ -22,6 +22,7 @@ import { parseRecord } from '../readRecord.ts';
 import { episodeRows } from '../episode/episodeShapes.ts';
 import { records, workFolder } from '../projectPaths.ts';
 import { readCameraRecord } from '../session/cameraRecord.ts';
+import { pictureOf } from './blendResult.ts';
 import { episodeSeams, type SeamFile } from './episodeSeams.ts';
 import { isSameCut, readHardCuts } from './hardCuts.ts';
 
@@ -139,10 +140,6 @@ async function showJoins(
   });
   return result;
 }
-
-/** What the blends were made for. Captions and clips may change meanwhile. */
-const pictureOf = ({ keep, rows }: Pick<EpisodeRows, 'keep' | 'rows'>): string =>
-  JSON.stringify([keep, rows.filter(({ join: key, kind, portrait }) => kind === 'video' && !portrait && !key)]);
 
 /** False: it is there already. */
 async function copyJoin(project: Folder, folder: Folder, file: ProjectPath): Promise<boolean> {

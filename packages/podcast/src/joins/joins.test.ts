@@ -9,6 +9,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { filmPrint, readRows, recordText } from '../episode/readEpisode.ts';
 import { records } from '../projectPaths.ts';
 import { blendEpisode } from './blendEpisode.ts';
+import { keepBlendResult, readBlendResult } from './blendResult.ts';
 import { joinsOf, makeJoinHard } from './makeJoinHard.ts';
 
 /** One camera that stands still, cut at 2 and at 4 seconds; then another one. */
@@ -51,6 +52,8 @@ test('cuts of one camera are blended; one that is made hard stays so when all ar
     });
   const before = await page();
   expect(await blend()).toEqual({ state: 'done', blended: 2, hardSame: 0 });
+  await keepBlendResult(project, { state: 'done', entryId: null, blended: 2, hardSame: 0 });
+  expect(await readBlendResult(project)).toMatchObject({ blended: 2 });
   const [first, second] = await joinsOf(project);
   expect([first!.at, second!.at].map(Math.round)).toEqual([2, 4]);
   const isEdited = async () => (await readRows(project))!.film !== filmPrint(await page());
@@ -63,4 +66,5 @@ test('cuts of one camera are blended; one that is made hard stays so when all ar
   expect(await joinsOf(project)).toEqual([second]);
   await makeJoinHard(project, second!.key, writes);
   expect([await page(), await isEdited()]).toEqual([before, false]);
+  expect(await readBlendResult(project)).toBeUndefined();
 });

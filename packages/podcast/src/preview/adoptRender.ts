@@ -16,7 +16,10 @@ const preparedCut = '.vantora/prepared-assets/cut/base.json';
 /** Words of another cut end later than this one. */
 const overhang: Seconds = 0.5;
 
-const said = z.array(z.object({ id: z.string().optional(), text: z.string(), start: z.number(), end: z.number() }));
+/** Others write these files too: a word whose id is no text has none. */
+const said = z.array(
+  z.object({ id: z.string().optional().catch(undefined), text: z.string(), start: z.number(), end: z.number() }),
+);
 const wordsFile = z.union([said, z.object({ words: said })]);
 type Said = z.infer<typeof said>;
 

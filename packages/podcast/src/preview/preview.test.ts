@@ -21,14 +21,20 @@ test('a film that a format has rendered becomes the episode, once, and looks can
   const render = ['-f', 'lavfi', '-i', 'testsrc2=size=64x114:rate=25:duration=3', '-pix_fmt', 'yuv420p'];
   await runFfmpeg([...render, join(project, 'reel/renders/reel.mp4')]);
   const said = (end: number, id?: string) => [{ ...(id && { id }), text: 'Harbour', start: 1, end }];
-  await writeFile(join(project, 'base-words.json'), JSON.stringify(said(3.6, 'w1')));
+  await writeFile(join(project, 'base-words.json'), JSON.stringify([...said(2, 'w1'), ...said(3.6, 'w2')]));
   await writeFile(join(project, '.vantora/prepared-assets/cut/base.json'), '{ "words": "base-words.json" }');
-  await writeFile(join(project, 'reel/assets/aroll/transcript-tight.json'), JSON.stringify({ words: said(2) }));
+  await writeFile(
+    join(project, 'reel/assets/aroll/transcript-tight.json'),
+    JSON.stringify({ words: [...said(2), { ...said(2.5)[0], id: 7 }] }),
+  );
   const files = (await adoptRender(project))!;
   for (const [path, text] of Object.entries(files)) await writeFile(join(project, path), text!);
   expect(files['index.html']).toContain('data-width="64" data-height="114"');
   // The words of the cut end after the film: those of the format count, under the cut's ids.
-  expect((await readRows(project))!.words).toEqual([{ id: 'w1', text: 'Harbour', start: 1, end: 2 }]);
+  expect((await readRows(project))!.words).toEqual([
+    { id: 'w1', text: 'Harbour', start: 1, end: 2 },
+    { id: 'w2', text: 'Harbour', start: 1, end: 2.5 },
+  ]);
   expect(Object.keys(files)).toContain(records.plan);
   expect(await adoptRender(project)).toBeUndefined();
 
@@ -36,7 +42,7 @@ test('a film that a format has rendered becomes the episode, once, and looks can
     new Uint8Array(width * height).fill(255, (width * height) / 2),
   );
   const shot = await cutPreview(project, subjectOf);
-  expect(shot).toMatchObject({ title: 'Harbour', small: ['Harbour'], person: { crown: 0.5 } });
+  expect(shot).toMatchObject({ title: 'Harbour Harbour', small: ['Harbour', 'Harbour'], person: { crown: 0.5 } });
   expect([shot.still.slice(0, 23), shot.person!.url.slice(0, 22)]).toEqual([
     'data:image/jpeg;base64,',
     'data:image/png;base64,',
