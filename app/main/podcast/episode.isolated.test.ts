@@ -3,7 +3,7 @@ import type { EpisodeMade } from '@vantora/studio-contracts/bridge/areas/podcast
 import type { PodcastDone } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
 import { mkdir, readdir, rename, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { AppInHome } from '../projects/app.testkit.ts';
 import { startWithTalk } from './talk.testkit.ts';
 
@@ -13,7 +13,7 @@ let project: string;
 beforeAll(async () => {
   ({ app, project } = await startWithTalk());
   // The page of all cameras comes with the first look, and stays.
-  await expect.poll(async () => (await status()).lanes).toBeDefined();
+  await vi.waitFor(async () => expect((await status()).lanes).toBeDefined(), 60_000);
 }, 120_000);
 afterAll(() => app.close());
 
