@@ -230,6 +230,11 @@ export async function openObs({
     stream,
     /** Something loud happens. */
     shout: () => void shouts.push(now()),
+    /** Goes on to the scene with the camera. */
+    showCamera() {
+      hasCamera = true;
+      tell('CurrentProgramSceneChanged', { sceneName: 'Game' });
+    },
     /** It hangs: nobody gets an answer. */
     hang: () => void (silent = true),
     /** `crashes`: its recording is lost. */

@@ -56,6 +56,7 @@ async function start(options: Partial<Parameters<typeof openObs>[0]> = {}, url?:
   const states: string[] = [];
   /** Of the clips that get their words. */
   const wording: AbortSignal[] = [];
+  const cameras: unknown[] = [];
   const keychain = { isAvailable: async () => false, seal: async () => Buffer.alloc(0), open: async () => '' };
   const clips = createStreamClips({
     settings: createStreamSettings(folder, createSecretFile(join(folder, 'obs.bin'), keychain)),
@@ -67,8 +68,9 @@ async function start(options: Partial<Parameters<typeof openObs>[0]> = {}, url?:
     helix: { clips: async () => [] },
     look: () => undefined,
     posting: () => undefined,
-    makeClip: async ({ moment, peak, signal }) => {
+    makeClip: async ({ camera, moment, peak, signal }) => {
       wording.push(signal);
+      cameras.push(camera);
       return {
         clip: { path: `/clip at ${peak}`, title: '', why: moment.why, peak } satisfies StreamClip,
         decorated: Promise.resolve({ hook: null, punchline: null }),
@@ -83,7 +85,7 @@ async function start(options: Partial<Parameters<typeof openObs>[0]> = {}, url?:
     await expect.poll(() => clips.status().state, { timeout: 20_000 }).toBe(state);
     return clips.status() as Extract<StreamClipsStatus, { state: State }>;
   };
-  return { clips, obs, states, until, wording };
+  return { clips, obs, states, until, wording, cameras };
 }
 
 test('the chat bursts twice, with a pause between: both clips hit what happened', async () => {
@@ -153,12 +155,13 @@ test('while the person is live, a moment is cut from the replay buffer, and not 
 });
 
 test('a recording that goes on in another file gives clips of both', async () => {
-  const { clips, obs, until, wording } = await start({ replaySeconds: 0 });
+  const { cameras, clips, obs, until, wording } = await start({ replaySeconds: 0, hasCamera: false });
   await clips.connect({ ...form, channel: '' });
   obs.record.start();
   await until('live');
   await seconds(20);
   obs.shout();
+  obs.showCamera();
   await seconds(10);
   const split = obs.record.split();
   await seconds(14);
@@ -170,6 +173,7 @@ test('a recording that goes on in another file gives clips of both', async () =>
   expect(peaks).toHaveLength(2);
   expect(peaks[0]).toBeLessThan(17);
   expect(peaks[1]).toBeGreaterThan(17);
+  expect(cameras, 'the scene that it began with had none').not.toContain(null);
 
   await obs.quit();
   await clips.watchNext();

@@ -6,8 +6,8 @@ import { obsWords } from './obsWords.ts';
 
 /** The kinds of messages, as the protocol numbers them. */
 const op = { hello: 0, identify: 1, identified: 2, event: 5, request: 6, response: 7 } as const;
-/** Events about the program itself, and about recording, stream and replay buffer. */
-const subscriptions = 1 | 64;
+/** Events about the program itself, its scenes, and recording, stream and replay buffer. */
+const subscriptions = 1 | 4 | 64;
 const wrongPassword = 4009;
 
 export type Fields = Record<string, unknown>;

@@ -21,10 +21,10 @@ export interface StreamScene {
   output: Size;
 }
 
-/** What the program shows just now; null when it does not say. */
-export async function readScene(obs: Pick<ObsClient, 'request'>): Promise<StreamScene | null> {
+/** Of a scene, or what the program shows just now; null when it does not say. */
+export async function readScene(obs: Pick<ObsClient, 'request'>, name?: unknown): Promise<StreamScene | null> {
   try {
-    const sceneName = (await obs.request('GetCurrentProgramScene')).currentProgramSceneName;
+    const sceneName = name ?? (await obs.request('GetCurrentProgramScene')).currentProgramSceneName;
     const { sceneItems } = await obs.request('GetSceneItemList', { sceneName });
     const listed = (Array.isArray(sceneItems) ? sceneItems : []).map((item) => fieldsOf(item) ?? {});
     const cameras = listed.filter(

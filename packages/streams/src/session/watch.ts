@@ -313,6 +313,11 @@ export function createWatch(parts: WatchParts) {
     const next = { clock: { start: now(), pauses: [] }, chat: [], countedBin: -1 };
     Object.assign(running.session, next, { file: String(newOutputPath) });
   });
+  // Streams begin with a scene that only says so. The first camera that is shown counts.
+  obs.on('CurrentProgramSceneChanged', ({ sceneName }) => {
+    const session = running?.session;
+    if (session) session.scene = session.scene.then((seen) => (seen?.camera ? seen : readScene(obs, sceneName)));
+  });
   obs.on('ReplayBufferStateChanged', ({ outputActive }) => {
     if (!running) return;
     running.session.replay = outputActive === true;
