@@ -1,5 +1,6 @@
 import type { Payer } from '@vantora/account/paying/payer.ts';
 import { hearSpeakers, LONGEST, revoice } from '@vantora/making/revoice/revoice.ts';
+import { withVoicesApart } from '@vantora/making/revoice/speakers.ts';
 import { speakAnew } from '@vantora/making/revoice/speakAnew.ts';
 import type { voicesBridge } from '@vantora/studio-contracts/bridge/areas/voices.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
@@ -24,10 +25,10 @@ export function buildRevoiceHandlers(host: Host) {
   const transcripts = transcriptsOf(host);
 
   async function wordsOf(project: Folder, recording: ProjectPath, signal: AbortSignal) {
-    await insideProject(project, recording);
+    const file = await insideProject(project, recording);
     const heard = await transcripts.transcribe(project, recording, { signal });
     if ('code' in heard) throw new Refusal(heard.reason);
-    return heard.words;
+    return withVoicesApart(file, heard.words, { until: LONGEST, signal });
   }
 
   const partsFor = (payer: Payer, label: string) => ({

@@ -1,6 +1,8 @@
 import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
 import type { HeardSpeaker } from '@vantora/studio-contracts/words/heardSpeaker.ts';
 import type { TranscriptWord } from '@vantora/studio-contracts/words/transcript.ts';
+import { numberSpeakers } from '@vantora/words/speakers/numberSpeakers.ts';
+import { createPitchPrints } from '@vantora/words/speakers/voicePrints.ts';
 
 /** After a longer silence somebody speaks anew. */
 const breath: Seconds = 1;
@@ -14,6 +16,27 @@ interface Speaker extends HeardSpeaker {
 
 const speakerOf = ({ seat, speaker }: TranscriptWord) => String(seat ?? speaker ?? '');
 const lengthOf = ({ end, start }: Span) => end - start;
+
+/** The words of the first stretch, with a seat for each of two people whom the speech service has heard as one. */
+export async function withVoicesApart(
+  file: string,
+  words: readonly TranscriptWord[],
+  { signal, until }: { until: Seconds; signal: AbortSignal },
+): Promise<TranscriptWord[]> {
+  const own = words.filter(({ start }) => start < until);
+  const heard = own.map((word) => ({
+    start: word.start,
+    end: word.end,
+    speaker: speakerOf(word) || undefined,
+    chunk: 0,
+  }));
+  const told = await numberSpeakers(heard, async () => null, { split: createPitchPrints(file, signal) });
+  signal.throwIfAborted();
+  return own.map((word, at) => {
+    const seat = told.words[at]!.seat;
+    return seat === undefined ? word : { ...word, seat };
+  });
+}
 
 /** Who speaks in the first stretch of a recording, and when; who talks most comes first. No two turns share a moment. */
 export function speakersOf(all: readonly TranscriptWord[], until: Seconds): Speaker[] {

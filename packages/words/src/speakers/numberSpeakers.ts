@@ -50,18 +50,18 @@ export function matchSeats(
 
 /**
  * A long recording is written down in parts, and the service names the voices of each part anew. This gives everybody one
- * number for the whole recording. `split`: also tells apart who was heard as one.
+ * number for the whole recording. `split`: tells voices by a few seconds, and so also those apart that were heard as one.
  */
 export async function numberSpeakers<Word extends HeardWord>(
   heard: readonly Word[],
   voiceOf: VoiceOf,
-  { split = false }: { split?: boolean } = {},
+  { split }: { split?: VoiceOf | undefined } = {},
 ): Promise<NumberedSpeakers<Word>> {
   let note: string | undefined;
   let words = heard;
   if (split)
     try {
-      words = await withVoicesApart(heard, voiceOf);
+      words = await withVoicesApart(heard, split);
     } catch (failure) {
       note = `Speakers heard as one couldn't be told apart (${(failure as Error).message}).`;
     }

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { matchSeats, numberSpeakers } from './numberSpeakers.ts';
 import { speakerTurns, speechWindows } from './speakerTurns.ts';
 import { splitVoices } from './splitVoices.ts';
-import { createVoicePrints } from './voicePrints.ts';
+import { createPitchPrints, createVoicePrints } from './voicePrints.ts';
 
 const word = (start: number, end: number, speaker = 'a', chunk = 0) => ({ start, end, speaker, chunk });
 
@@ -55,4 +55,20 @@ test('the two voices of the sample talk keep their seats over parts that name th
   const failing = await numberSpeakers(heard, () => Promise.reject(new Error('no sound')));
   expect(new Set(failing.words.map(({ seat }) => seat)).size).toBe(4);
   expect(failing.note).toContain('(no sound), so each part');
+});
+
+test('of two people who were heard as one each gets a seat; nobody is torn in two', async () => {
+  const { words } = JSON.parse(await readFile('dev/films/talk/assets/talk.transcript.json', 'utf8')) as {
+    words: { start: number; end: number; speaker: string }[];
+  };
+  const said = words.filter(({ start }) => start < 30).map((each) => ({ ...each, chunk: 0 }));
+  const split = createPitchPrints('dev/films/talk/assets/talk.mp4', new AbortController().signal);
+  const seatsOf = async (heard: typeof said) =>
+    (await numberSpeakers(heard, () => Promise.resolve(null), { split })).words.map(({ seat }) => seat);
+  const right = said.map(({ speaker }) => Number(speaker.at(-1)));
+  expect(await seatsOf(said)).toEqual(right);
+  const apart = await seatsOf(said.map((each) => ({ ...each, speaker: 'one' })));
+  // Whoever says two words in between is lost in the others' speech.
+  expect(apart.filter((seat, at) => seat === right[at]).length / right.length).toBeGreaterThan(0.75);
+  expect(new Set(apart).size).toBe(2);
 });

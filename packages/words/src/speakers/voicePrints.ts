@@ -97,6 +97,23 @@ async function hear(file: string, turns: readonly Span[], signal: AbortSignal): 
   return voicePrint(new Float32Array(new Uint8Array(bytes).buffer, 0, bytes.length >> 2));
 }
 
+/** In semitones. The pitch of one person changes by less from one moment to the next, that of two people often by more. */
+const samePitch = 1.8;
+
+/**
+ * Knows voices by a few seconds each. In so little only the pitch can be relied on: people who speak equally high are not
+ * told apart, and nobody is torn in two.
+ */
+export const createPitchPrints =
+  (file: string, signal: AbortSignal): VoiceOf =>
+  async (turns) => {
+    const octaves = (await hear(file, turns, signal))?.at(-1);
+    if (octaves === undefined) return null;
+    const pitch = (12 * octaves) / pitchWeight;
+    // Like a key and its neighbours on a piano: the further apart two are, the less they have in common.
+    return Array.from({ length: 40 }, (_, key) => Math.exp(-((key - 16 - pitch) ** 2) / (2 * samePitch ** 2)));
+  };
+
 /**
  * Knows the voices of a recording from each other. The room and the microphone colour them all alike, so each is told by how
  * it differs from the others; where nobody else speaks, by itself.
