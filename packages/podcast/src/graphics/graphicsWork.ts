@@ -130,7 +130,7 @@ export function createGraphics(parts: GraphicsParts, writes: Writes) {
 
     const notes = [...overlay.notes];
     const isProposed = list.items.some(({ removed, status }) => !removed && status === 'proposed');
-    if ((isProposed || isBuilt) && list.settled !== 'skipped') {
+    if (isBuilt || (isProposed && list.settled !== 'skipped')) {
       const { height, width } = filmFactsOf(html);
       const state = {
         ...{ drawn: overlay.drawn, register: overlay.register, duration: cut.duration, width, height },

@@ -21,6 +21,9 @@ type OverlayParts = Pick<GraphicsParts, 'faces' | 'kitOf' | 'knowsFont' | 'catal
 const framesOf = (project: Folder, cut: Pick<Cut, 'rows'>, html: string, { faces }: Pick<GraphicsParts, 'faces'>) =>
   createCutFrames(project, cut, { film: filmFactsOf(html), lookAt: faces.lookAt });
 
+/** By the rows of a cut: agents read its graphics before they write some, and only then is the profile kept. */
+const measured = new WeakMap<Cut['rows'], Promise<FootageProfile>>();
+
 /** The footage's profile, measured where there is none; or why that does not work. */
 export async function profileOf(
   project: Folder,
@@ -31,8 +34,11 @@ export async function profileOf(
   const known = await readProfile(project);
   if (known) return { profile: known };
   try {
-    return { profile: await measureFootage(cut, framesOf(project, cut, html, parts)), isNew: true };
+    const measuring = measured.get(cut.rows) ?? measureFootage(cut, framesOf(project, cut, html, parts));
+    measured.set(cut.rows, measuring);
+    return { profile: await measuring, isNew: true };
   } catch (failure) {
+    measured.delete(cut.rows);
     return { note: `The footage could not be read for its look (${(failure as Error).message}).` };
   }
 }

@@ -52,12 +52,14 @@ export async function refreshBoard(
   const lost = missing.find(({ at }) => !failure && !taken.has(stillName(at)));
   if (lost) throw new Error(`no still was taken at ${lost.at} s for ${lost.placed.graphic.id}`);
 
-  const shown = new Set(cards.map(({ at }) => stillName(at)));
+  // A still that could not be taken anew shows what is no more: without it, it is taken with the next change.
+  const lostNames = failure ? missing.map(({ at }) => stillName(at)) : [];
+  const shown = new Set(cards.map(({ at }) => stillName(at)).filter((name) => !lostNames.includes(name)));
   const stale = (await unlessMissing(readdir(folder), [])).filter((name) => ownStill.test(name) && !shown.has(name));
   const page = boardPage(
     cards.map(({ at, placed }) => {
       const name = stillName(at);
-      const still = taken.has(name) || existsSync(join(folder, name)) ? name : undefined;
+      const still = shown.has(name) && (taken.has(name) || existsSync(join(folder, name))) ? name : undefined;
       return { placed, still, from: fromOf(placed) };
     }),
     state,
