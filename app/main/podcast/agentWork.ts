@@ -7,10 +7,13 @@ import type { EpisodeSpan } from '@vantora/studio-contracts/podcast/clocks.ts';
 import type { EpisodeSettings } from '@vantora/studio-contracts/podcast/cutPlan.ts';
 import type { Seat } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { isActive } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
+import type { ToolCall } from '@vantora/tools/tool.ts';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
+import { runsOf } from '../runs/runService.ts';
 import { clipsOf } from './clipService.ts';
 import { colourOf } from './colourService.ts';
 import { keepLastSettings } from './episodeHandlers.ts';
@@ -29,7 +32,7 @@ export const agentWorkOf = oncePerApp((host: Host) => {
     async restyle(
       project: Folder,
       settings: Pick<EpisodeSettings, 'style'> & Partial<Pick<EpisodeSettings, 'noise'>>,
-      signal: AbortSignal,
+      { job, signal }: Pick<ToolCall, 'job' | 'signal'>,
     ): Promise<Extract<EpisodeMade, { ok: true }>> {
       const episode = await readEpisode(project);
       if (episode?.edited)
@@ -42,6 +45,8 @@ export const agentWorkOf = oncePerApp((host: Host) => {
       const making = podcastUsageOf(host).ofAgent(project, settings, () => episodesOf(host).make(project, settings));
       const stop = () => void runs.cancel(project);
       signal.addEventListener('abort', stop, { once: true });
+      // An agent's program outlives its request, and would wait on.
+      const unhear = runsOf(host).table.onEvent(({ job: now }) => now.id === job && !isActive(now) && stop());
       try {
         const made = await making;
         if (!made.ok) throw new Refusal(made.error);
@@ -49,6 +54,7 @@ export const agentWorkOf = oncePerApp((host: Host) => {
         return made;
       } finally {
         signal.removeEventListener('abort', stop);
+        unhear();
       }
     },
 

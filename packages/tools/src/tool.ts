@@ -1,3 +1,4 @@
+import type { FlagName } from '@vantora/studio-contracts/flags/flags.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import { strictInput } from './strictInput.ts';
@@ -30,8 +31,8 @@ export interface Tool {
   looksOnly: boolean;
   /** The person pays for what it makes. */
   costs?: true;
-  /** For agents that read up on a tool only when they think of it: this one is part of every request. */
-  isAlwaysNeeded?: true;
+  /** For agents that read up on a tool only when they think of it: this one is part of every request, or while a flag is on. */
+  isAlwaysNeeded?: true | FlagName;
   input: z.ZodObject;
   use: (input: never, call: ToolCall) => Promise<ToolAnswer>;
 }

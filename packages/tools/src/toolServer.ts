@@ -9,6 +9,7 @@ import {
   McpError,
   ReadResourceRequestSchema,
 } from '@modelcontextprotocol/sdk/types.js';
+import { flagNow } from '@vantora/system/flags/flags.ts';
 import { type AroundTool, callTool } from './callTool.ts';
 import { inputSchemaOf, type Tool, type ToolCall } from './tool.ts';
 
@@ -59,7 +60,7 @@ export async function answerToolRequest(request: Request, parts: ToolServerParts
       description: named(tool.teaches),
       inputSchema: inputSchemaOf(tool) as { type: 'object' },
       annotations: { readOnlyHint: tool.looksOnly, openWorldHint: false },
-      ...(tool.isAlwaysNeeded && { _meta: { 'anthropic/alwaysLoad': true } }),
+      ...(isAlwaysNeeded(tool) && { _meta: { 'anthropic/alwaysLoad': true } }),
     })),
   }));
   server.setRequestHandler(CallToolRequestSchema, async ({ params }, { signal }) => {
@@ -89,6 +90,9 @@ export async function answerToolRequest(request: Request, parts: ToolServerParts
     throw failure;
   }
 }
+
+const isAlwaysNeeded = ({ isAlwaysNeeded: when }: Tool) =>
+  when === true || (when !== undefined && flagNow(when) === true);
 
 /** For answers to questions of the server, which asks none; its own would be made anew with each request. */
 const jsonSchemaValidator = {

@@ -5,6 +5,7 @@ import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { z } from 'zod';
 import { writesFor } from '../callWrites.ts';
 import { type ToolFamily, tool } from '../tool.ts';
@@ -33,7 +34,7 @@ export const buildChapterTools = ({ writes }: { writes: Pick<ProjectWrites, 'cha
         chapters: chapterList('Film seconds.', 'Plain text, without < or >.').describe('In order; the first at 0.'),
       },
       async use({ chapters }, call) {
-        const length = measurePageLength((await readInside(call.project, FILM_PAGE)).toString('utf8'));
+        const length = measurePageLength(String((await unlessMissing(readInside(call.project, FILM_PAGE))) ?? ''));
         if (length === null)
           throw new Refusal(
             "The film's length is not set (index.html's root composition has no data-duration), so chapters cannot be timed. Give the root a data-duration, then save the chapters again.",

@@ -4,13 +4,13 @@ import { type CutStyleName, cutStyles } from '@vantora/studio-contracts/podcast/
 import { speakerCaptionColors, speakerCaptionStyles } from '@vantora/studio-contracts/podcast/speakerCaptions.data.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
-import { type Tool, tool } from '../tool.ts';
+import { type Tool, type ToolCall, tool } from '../tool.ts';
 
 export interface EpisodeWork {
   restyle: (
     project: Folder,
     settings: { style: CutStyleName; noise?: keyof typeof noiseSettings },
-    signal: AbortSignal,
+    call: Pick<ToolCall, 'job' | 'signal'>,
   ) => Promise<{ summary: string; note?: string; warning?: string }>;
   captionLooks: (
     project: Folder,
@@ -50,7 +50,7 @@ export function buildRestyleTool({ restyle }: Pick<EpisodeWork, 'restyle'>): Too
           'clean takes the room’s hum and hiss out, keep leaves the sound as recorded; left out, it stays as it is.',
         ),
     },
-    use: ({ noise, style }, { project, signal }) => restyle(project, { style, ...(noise && { noise }) }, signal),
+    use: ({ noise, style }, call) => restyle(call.project, { style, ...(noise && { noise }) }, call),
   });
 }
 

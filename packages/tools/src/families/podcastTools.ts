@@ -71,7 +71,8 @@ function buildEpisodeTools({ writes }: Pick<GraphicsToolParts, 'writes'>): Tool[
       name: 'podcast.readEpisodeTranscript',
       teaches:
         'What the episode says, as turns (who, when, the words) in episode seconds, as the timeline shows them. One call returns up to about 6000 words; when `nextFrom` is a number, call again with it as `from` to read on, and null means that was the end. The words are the episode as made: `edited` is true when the page has been changed since. Changes nothing.',
-      isAlwaysNeeded: true,
+      // Graphics are tied to what is said.
+      isAlwaysNeeded: 'desktop-footage-graphics',
       input: {
         from: time('Where to start reading, in episode seconds.').optional(),
         to: z.number().positive().describe('Where to stop, in episode seconds.').optional(),
