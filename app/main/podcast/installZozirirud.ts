@@ -1,5 +1,6 @@
 import { keychainFor } from '@vantora/account/secrets/keychain.ts';
 import { createSecretFile } from '@vantora/account/secrets/secretFile.ts';
+import { besideVideos } from '@vantora/podcast/remote/gatheredSessions.ts';
 import { pageOfSite, remoteSite } from '@vantora/podcast/remote/site/remoteSite.ts';
 import { createSiteSecrets } from '@vantora/podcast/remote/site/siteSecrets.ts';
 import { createSiteSignIn } from '@vantora/podcast/remote/site/siteSignIn.ts';
@@ -19,7 +20,7 @@ import { copyFile, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
-import { createZozirirudImport, folderOfApp } from './zozirirudImport.ts';
+import { createZozirirudImport } from './zozirirudImport.ts';
 
 interface Settings {
   folder?: Folder;
@@ -120,7 +121,7 @@ export function installZozirirud(host: Host): void {
     /** Again after an update, and to show where it lies. */
     'zozirirud:saveExtension': () =>
       acted(async () => {
-        const folder = folderOfApp('Zozirirud guide');
+        const folder = besideVideos('Zozirirud guide');
         await makeFolders(folder);
         for (const name of await readdir(extension)) await copyFile(join(extension, name), join(folder, name));
         await remember({ extensionCopy: folder });

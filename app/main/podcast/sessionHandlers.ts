@@ -1,3 +1,4 @@
+import { gatheredSessions } from '@vantora/podcast/remote/gatheredSessions.ts';
 import { folderFacts } from '@vantora/podcast/session/folderFacts.ts';
 import type { podcastSessionBridge } from '@vantora/studio-contracts/bridge/areas/podcast/session.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
@@ -38,9 +39,13 @@ export function buildSessionHandlers(host: Host): Session {
   const projects = projectsOf(host);
   const { check } = projects.open;
 
-  /** The person has handed it over, now or when they first chose it for this project; or it is the project's own. */
+  /**
+   * The person has handed it over, now or when they first chose it for this project; or it is the project's own, or was
+   * gathered from their downloads.
+   */
   async function checkFolder(project: Folder, folder: unknown, event: CallEvent): Promise<Folder> {
-    if (typeof folder === 'string' && isWithin(project, resolve(folder))) return folder;
+    if (typeof folder === 'string' && [project, gatheredSessions()].some((own) => isWithin(own, resolve(folder))))
+      return folder;
     if (typeof folder === 'string' && (await sessions.ledger.find(project, folder))) return folder;
     const [handed] = await checkHandedPaths(projects, [folder], event, 'project');
     return handed!;

@@ -1,29 +1,21 @@
 import { createDownloadWatch } from '@vantora/podcast/remote/downloadWatch.ts';
+import { gatheredSessions } from '@vantora/podcast/remote/gatheredSessions.ts';
 import { listSpeakers, makeMicTracks, stageTrack } from '@vantora/podcast/remote/remoteSession.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { type HandoffEvent, PODCAST_SESSION } from '@vantora/studio-contracts/podcast/trackHandoff.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { videosFolder } from '@vantora/system/paths/appFolders.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
-import { existsSync } from 'node:fs';
-import { homedir } from 'node:os';
 import { basename, join } from 'node:path';
 import type { Host } from '../host.ts';
 import { mediaOf } from '../media/mediaService.ts';
-import { sessionsOf } from './sessionService.ts';
 
 const mostRecent = 20;
-
-/** What is kept for the person among their videos, where they find it. */
-export const folderOfApp = (name: string): Folder =>
-  join(existsSync(videosFolder()) ? videosFolder() : homedir(), 'Vantora', name);
 
 /** Brings the downloads of one project at a time in, and keeps in mind whose session is being gathered. */
 export function createZozirirudImport(host: Host) {
   const { emit, joints, quit } = host;
   const media = mediaOf(host);
-  const { ledger } = sessionsOf(host);
   const ending = new AbortController();
   const recent: HandoffEvent[] = [];
   let session: { project: Folder; folder: Folder } | undefined;
@@ -66,11 +58,9 @@ export function createZozirirudImport(host: Host) {
     else watch.begin({ ...open, project: at });
   });
 
-  async function finish({ folder, project }: NonNullable<typeof session>) {
+  async function finish({ folder }: NonNullable<typeof session>) {
     await watch.stop();
     const micTracks = await makeMicTracks(folder, ending.signal);
-    // From here on the project may read it.
-    await ledger.recordSession(project, folder);
     if (session?.folder === folder) session = undefined;
     return { folder, micTracks };
   }
@@ -88,7 +78,7 @@ export function createZozirirudImport(host: Host) {
       if (session?.project !== project) {
         // Two projects of one name each have their own.
         const name = `${basename(project)} ${projectIdOf(project).slice(0, 6)}`;
-        session = { project, folder: join(folderOfApp('Podcast sessions'), name) };
+        session = { project, folder: join(gatheredSessions(), name) };
       }
       watch.begin({ folder, project, openedAt: Date.now() });
     },

@@ -15,6 +15,7 @@ import { RevoiceDialog } from '../making/revoice/RevoiceDialog.tsx';
 import { EpisodeButton } from '../podcast/EpisodeButton.tsx';
 import { EpisodeColumn } from '../podcast/EpisodeColumn.tsx';
 import { EpisodeWatch } from '../podcast/EpisodeWatch.tsx';
+import { ZozirirudButton } from '../podcast/remote/ZozirirudButton.tsx';
 import { PictureEditor } from '../pictures/editor/PictureEditor.tsx';
 import { ShareButton } from '../sharing/ShareButton.tsx';
 import { SlidesButton } from '../slides/SlidesButton.tsx';
@@ -53,6 +54,7 @@ export const projectParts: ProjectParts = {
   chat: ChatColumn,
   header: {
     slides: SlidesButton,
+    zozirirud: ZozirirudButton,
     episode: EpisodeButton,
     script: ScriptButton,
     sync: HeaderSync,
