@@ -54,7 +54,7 @@ export function RecordedProjects({ link, onFailed, onPick }: RecordedProjectsPro
               style={{ backgroundColor: colourOf(project.id) }}
               className="grid size-7 flex-none place-items-center rounded-clip font-strong text-white"
             >
-              {[...project.title][0]?.toUpperCase() ?? '?'}
+              {Array.from(project.title)[0]?.toUpperCase() ?? '?'}
             </span>
             <span className="min-w-0">
               <span className="block truncate">{project.title || 'Without a title'}</span>
@@ -69,6 +69,6 @@ export function RecordedProjects({ link, onFailed, onPick }: RecordedProjectsPro
 
 /** The same for each project at every look; white letters can be read on all of them. */
 function colourOf(id: string): string {
-  const sum = [...id].reduce((all, sign) => (all * 31 + sign.codePointAt(0)!) % 10_007, 7);
+  const sum = Array.from(id).reduce((all, sign) => (all * 31 + sign.codePointAt(0)!) % 10_007, 7);
   return `oklch(0.5 0.1 ${(sum * 137.5) % 360})`; // neighbours lie far apart
 }
