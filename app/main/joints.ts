@@ -24,6 +24,7 @@ import type { Moment } from '@vantora/studio-contracts/bridge/areas/moments.ts';
 import type { ReferenceExample } from '@vantora/studio-contracts/flags/flagAnswer.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { FileWrite } from '@vantora/studio-contracts/history/write.ts';
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { CreationRow } from '@vantora/studio-contracts/making/creations.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -134,6 +135,8 @@ interface Provided {
   cloudOwners: () => Promise<ReadonlyMap<Folder, string>>;
 
   // Words
+  /** What else is written in the step that gives a film other captions. `page`: the film's. */
+  besideCaptions: (project: Folder, style: string, page: { before: string; after: string }) => Promise<FileWrite[]>;
   /** A project is opened, or begins with media: its speech is wanted as words. */
   transcribeProject: (project: Folder) => void;
   /** Writes down what is said in one file, for an agent. */

@@ -1,5 +1,6 @@
 import { records } from '@vantora/podcast/projectPaths.ts';
 import type { EpisodeMade } from '@vantora/studio-contracts/bridge/areas/podcast/cut.ts';
+import type { EpisodeRows } from '@vantora/studio-contracts/podcast/episode.ts';
 import type { PodcastDone } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
 import { mkdir, readdir, rename, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -66,6 +67,19 @@ test('a page changed by hand is known for it; a speaker gets captions of their o
   expect(page).toContain('my way');
   expect(page.match(/data-caption-seats="[^"]*"/g)).toEqual(['data-caption-seats="0"', 'data-caption-seats="1"']);
   expect(await app.call('podcast.captionColors', project, { 8: 'amber' })).toBe('There is no speaker 8.');
+  const captionPick = { style: 'marker', highlight: '#ff9a86' };
+  expect(await app.call('podcast.captionPick', project, captionPick)).toMatchObject({ captionPick });
+  expect(await readFile(file, 'utf8')).toContain('data-caption-style="marker"');
+
+  // The shelf of captions gives all the same look, and that stays when the cut is another one.
+  const { rows } = JSON.parse(await readFile(join(project, records.episode), 'utf8')) as EpisodeRows;
+  const sounds = new Set(rows.flatMap(({ kind, src }) => (kind === 'audio' ? [src] : [])));
+  expect(await app.call('captions.apply', project, 'bold', [...sounds])).toMatchObject({ applied: { title: 'Bold' } });
+  expect(await status()).toMatchObject({ captionPick: { style: 'bold' } });
+  await make({ style: 'calm' });
+  expect(new Set((await readFile(file, 'utf8')).match(/data-caption-style="[^"]*"/g))).toEqual(
+    new Set(['data-caption-style="bold"']),
+  );
 });
 
 test('behind a finished episode its cuts are blended and its sound is cleaned, and one undo takes back all', async () => {

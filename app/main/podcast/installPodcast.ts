@@ -1,11 +1,15 @@
+import { records } from '@vantora/podcast/projectPaths.ts';
 import { readWorkflow } from '@vantora/podcast/session/projectWorkflow.ts';
 import { adoptRender } from '@vantora/podcast/preview/adoptRender.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Host } from '../host.ts';
 import { buildGraphicsHandlers } from './graphicsHandlers.ts';
 import { buildJoinHandlers } from './joinHandlers.ts';
 import { buildClipHandlers } from './clipHandlers.ts';
 import { buildColourHandlers } from './colourHandlers.ts';
+import { keepEpisodeCaptions } from './episodeCaptions.ts';
 import { buildEpisodeHandlers } from './episodeHandlers.ts';
 import { buildPeopleHandlers } from './peopleHandlers.ts';
 import { podcastOf } from './podcastService.ts';
@@ -36,6 +40,12 @@ export function installPodcast(host: Host): void {
       .then((files) => files && podcast.writeStep(project, { label: 'Film taken over' }, files))
       .then((step) => step && podcast.tell(project))
       .catch((failure: unknown) => noteError(failure, 'adoptRender'));
+  });
+
+  host.joints.provide('besideCaptions', keepEpisodeCaptions);
+  // An edit by hand, or a step that is taken back anywhere, says whether the episode is still as it was made.
+  host.joints.hear('historyChanged', (project) => {
+    if (existsSync(join(project, records.cameras))) podcast.tell(project);
   });
 
   const { ledger } = sessionsOf(host);

@@ -12,6 +12,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { join } from 'node:path';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
+import { setEpisodeCaptions } from './episodeCaptions.ts';
 import { keepLastSettings } from './episodeHandlers.ts';
 import { podcastOf } from './podcastService.ts';
 import { sessionWordsOf } from './sessionWordsService.ts';
@@ -24,6 +25,7 @@ type People = Pick<
   | 'podcast:voiceClips'
   | 'podcast:setLabel'
   | 'podcast:setPeople'
+  | 'podcast:captionPick'
   | 'podcast:captionStyles'
   | 'podcast:captionColors'
 >;
@@ -110,6 +112,7 @@ export function buildPeopleHandlers(host: Host): People {
       return (await Promise.all(clips)).flat();
     },
 
+    'podcast:captionPick': async (_event, path, pick) => setEpisodeCaptions(host, await check(path), pick),
     'podcast:captionStyles': async (_event, path, styles) =>
       setSpeakerCaptions(host, await check(path), 'captionStyles', styles),
     'podcast:captionColors': async (_event, path, colors) =>

@@ -62,8 +62,9 @@ export const podcastOf = oncePerApp((host: Host) => {
     const names = micNames(analysis);
     const sound = { mics: names.length, micNames: names, reference: analysis.reference };
     const base = { folder, rows: cameraRows(cameras), ...sound, recording: analysis.session.duration };
-    const { captionColors, captionStyles, people } = labels ?? {};
-    return Object.assign({ state: 'done' as const, ...base, people, captionColors, captionStyles }, ...known, workflow);
+    const { captionColors, captionPick, captionStyles, people } = labels ?? {};
+    const captions = { captionColors, captionPick, captionStyles };
+    return Object.assign({ state: 'done' as const, ...base, people, ...captions }, ...known, workflow);
   }
 
   async function announce(project: Folder): Promise<PodcastStatus> {

@@ -1,4 +1,5 @@
 import { createCaptionMaker } from '@vantora/words/captions/captionMaker.ts';
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { studioOf } from '../studio/studioService.ts';
@@ -18,7 +19,17 @@ export function installCaptions(host: Host): void {
       assertProjectWritable,
       looks: parts.styles.list,
       readWebsite: parts.readWebsite,
-      apply: createCaptionMaker({ ...parts, write: writes.write }),
+      apply: (project, style, recordings) =>
+        createCaptionMaker({
+          ...parts,
+          async write(folder, step, files) {
+            const page = files.find(({ path }) => path === FILM_PAGE);
+            const isChanged = page && 'before' in page && page.before !== null && page.after !== null;
+            const { before = '', after = '' } = isChanged ? (page as { before: string; after: string }) : {};
+            const more = isChanged ? await host.joints.ask('besideCaptions')?.(folder, style, { before, after }) : [];
+            return writes.write(folder, step, [...files, ...(more ?? [])]);
+          },
+        })(project, style, recordings),
       follow: (...asked) => wordEditsOf(host).follow(...asked),
     }),
   );

@@ -55,11 +55,11 @@ export function EpisodeColumn({
         close();
       }}
     >
-      <div className="flex h-[38px] flex-none items-center gap-0.5 pr-2.5 pl-3.5">
+      <div className="flex min-h-[38px] flex-none items-center gap-0.5 pr-2.5 pl-3.5">
         <h2
           ref={heading}
           tabIndex={-1}
-          className="cut-wide truncate text-title font-title outline-none narrow:text-prompt"
+          className="cut-wide line-clamp-2 text-title font-title outline-none narrow:text-prompt"
         >
           {title}
         </h2>
@@ -78,7 +78,8 @@ export function EpisodeColumn({
           <Icon name="close" size={15} />
         </IconButton>
       </div>
-      <div className="min-h-0 flex-1 overflow-y-auto px-3.5 pt-1 pb-3">
+      {/* The next question begins at its top. */}
+      <div key={`${status.state} ${step}`} className="min-h-0 flex-1 overflow-y-auto px-3.5 pt-1 pb-3">
         {status.state !== 'none' && <StartProblemNote project={project} />}
         <View project={project} status={status} step={step} />
       </div>

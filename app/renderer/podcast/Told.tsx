@@ -1,5 +1,5 @@
 import { classNames } from '@vantora/kit/classNames.ts';
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 
 interface ToldProps {
   title?: ReactNode;
@@ -8,6 +8,7 @@ interface ToldProps {
   actions?: ReactNode;
   children?: ReactNode;
   className?: string;
+  ref?: Ref<HTMLElement>;
 }
 
 const tones = { plain: 'bg-hover', failed: 'bg-hover', waiting: 'bg-waiting-soft text-waiting' };

@@ -19,12 +19,12 @@ export function shownStatus({ lined, making, status }: Pick<Page, 'lined' | 'mak
 
 /** The question that is next, or what came of them. */
 export function columnStep(page: Page): ColumnStep {
-  const { answered, back, result } = page;
+  const { answered, back } = page;
   const status = shownStatus(page);
   if (status.state !== 'done') return 'made';
   if (back) return back;
   const { episode, folder, mics, rows, voices, workflow } = status;
-  if (episode || (result?.ok && 'entryId' in result)) return 'made';
+  if (episode) return 'made';
   const isFootage = workflow === 'edit-footage';
   if (isFootage && answered.sound !== folder) return 'sound';
   if (isFootage && answered.color !== folder) return 'color';

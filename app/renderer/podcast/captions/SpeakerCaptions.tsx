@@ -1,6 +1,11 @@
 import { Select } from '@vantora/kit/controls/Select.tsx';
 import { Swatches } from '@vantora/kit/colour/Swatches.tsx';
-import { speakerCaptionColors, speakerCaptionStyles } from '@vantora/studio-contracts/podcast/speakerCaptions.data.ts';
+import {
+  isSpeakerColor,
+  speakerCaptionColors,
+  speakerCaptionStyles,
+  speakerColorIn,
+} from '@vantora/studio-contracts/podcast/speakerCaptions.data.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect } from 'react';
 import { track } from '../../frame/reports.ts';
@@ -9,11 +14,11 @@ import { Problem } from '../Told.tsx';
 import { useAct } from '../useAct.ts';
 import { Face } from '../who/Face.tsx';
 import { seatCount } from '../who/cameraPicks.ts';
-import { useCaptionLooks } from './captionLooks.ts';
+import { coloursIn, episodeCaptions, useCaptionLooks } from './captionLooks.ts';
+import { CaptionSample } from './CaptionSample.tsx';
 
 /** For the choice that a speaker has none of their own: controls know texts alone. */
 const EPISODES = 'own';
-const OWN_COLOUR = '#fffaf0';
 
 const titled = (name: string) => name[0]!.toUpperCase() + name.slice(1);
 
@@ -47,6 +52,7 @@ export function SpeakerCaptions({ project, status }: { project: Folder; status: 
   const { captionColors = {}, captionStyles = {} } = status;
   const { act, busy, problem } = useAct();
   const looks = useCaptionLooks();
+  const episodes = episodeCaptions(status.captionPick);
   useEffect(() => track('podcast_ui:caption_by_speaker'), []);
   const toNull = (value: string) => (value === EPISODES ? null : value);
   return (
@@ -55,9 +61,11 @@ export function SpeakerCaptions({ project, status }: { project: Folder; status: 
         {speakersOf(status).map(({ name, seat }) => {
           const style = captionStyles[seat] ?? EPISODES;
           const colour = captionColors[seat] ?? EPISODES;
-          const own = looks[style];
-          const words =
-            colour === EPISODES ? (own?.text ?? OWN_COLOUR) : (speakerCaptionColors as Record<string, string>)[colour];
+          const isOwn = style !== EPISODES && style !== episodes.style;
+          const look = looks.find(({ id }) => id === (isOwn ? style : episodes.style));
+          const inLook = (name: string) => (isSpeakerColor(name) ? speakerColorIn(look?.id ?? '', name) : undefined);
+          const highlight = inLook(colour);
+          const plain = coloursIn(look, isOwn ? {} : episodes);
           return (
             <li key={seat} data-podcast-speaker={seat} className="pt-1 pb-3">
               <div className="flex items-center gap-2">
@@ -79,29 +87,18 @@ export function SpeakerCaptions({ project, status }: { project: Folder; status: 
                   }
                 />
               </div>
-              <p
-                aria-hidden
-                className="my-1.5 grid h-11 place-items-center rounded-control bg-[#4a453f] text-[15px] font-title"
-                style={{ color: words }}
-              >
-                <span>
-                  this is{' '}
-                  <b className="font-title" style={{ color: own?.highlight ?? '#ffd45e' }}>
-                    how
-                  </b>{' '}
-                  it reads
-                </span>
+              <p className="my-1.5 grid h-11 place-items-center rounded-control bg-[#4a453f]">
+                <CaptionSample {...(highlight === undefined ? plain : coloursIn(look, { highlight }))} />
               </p>
               <fieldset disabled={busy !== null} className="min-w-0 pl-[3px] disabled:opacity-60">
                 <Swatches
                   label={`${name}'s caption color`}
                   value={colour}
                   options={[
-                    { value: EPISODES, label: 'Own', color: own?.text ?? OWN_COLOUR },
-                    ...Object.entries(speakerCaptionColors).map(([value, color]) => ({
-                      value: value as string,
-                      label: titled(value),
-                      color,
+                    { value: EPISODES, label: 'Own', color: plain.highlight },
+                    ...Object.keys(speakerCaptionColors).map((value) => ({
+                      ...{ value, label: titled(value) },
+                      color: inLook(value)!,
                     })),
                   ]}
                   onChange={(value) =>

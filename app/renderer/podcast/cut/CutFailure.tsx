@@ -8,6 +8,9 @@ import { noteError } from '../../frame/reports.ts';
 import { usePodcast, type DoneStatus } from '../podcastStore.ts';
 import { Told } from '../Told.tsx';
 
+/** The button that led here stands below a long list: what came of it must not hide there. */
+const inSight = (told: HTMLElement | null) => told?.scrollIntoView({ block: 'nearest' });
+
 interface CutFailureProps {
   project: Folder;
   status: DoneStatus;
@@ -29,7 +32,9 @@ export function CutFailure({ project, status }: CutFailureProps) {
     <Told
       tone="failed"
       title={sentence}
-      className="mt-3"
+      ref={inSight}
+      // Above the buttons that stay at the foot.
+      className="mt-3 scroll-mb-24"
       actions={
         <>
           {signsIn && (

@@ -4,6 +4,7 @@ import { silenceSettingOf } from '@vantora/studio-contracts/podcast/cutSettings.
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
 import { useFlag } from '../../frame/flags.ts';
+import { EpisodeCaptions } from '../captions/EpisodeCaptions.tsx';
 import { captionsSummary, SpeakerCaptions } from '../captions/SpeakerCaptions.tsx';
 import { ClipsSection } from '../clips/ClipsSection.tsx';
 import { CutFailure } from '../cut/CutFailure.tsx';
@@ -68,6 +69,7 @@ export function MadeEpisode({ project, status }: { project: Folder; status: Done
       <Fold key={`cut ${restyles}`} title="How it cuts" summary={cut}>
         <RestylePanel project={project} status={status} onClose={() => setRestyles(restyles + 1)} />
       </Fold>
+      <EpisodeCaptions project={project} status={status} />
       {!isFootage && (
         <Fold title="Captions by speaker" summary={captionsSummary(status)}>
           <SpeakerCaptions project={project} status={status} />

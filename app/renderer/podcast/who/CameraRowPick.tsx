@@ -33,7 +33,7 @@ export function CameraRowPick({ names, onPick, project, row, value }: CameraRowP
       <PictureTile src={pictures[camera]} className="h-[54px] w-24 flex-none rounded-control!" />
       <div className="min-w-0 flex-1">
         <p className="flex items-center gap-2">
-          <b className="truncate font-code text-micro font-title">{camera}</b>
+          <b className="max-w-1/2 flex-none truncate font-code text-micro font-title">{camera}</b>
           <span className="truncate text-ink-2">{pickName(value, names)}</span>
           {guess !== undefined && guess !== null && guess === value && <Badge>guess</Badge>}
         </p>

@@ -1,12 +1,11 @@
 import type { CameraLabels, Seat } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import {
   isSpeakerColor,
-  speakerCaptionColors,
+  speakerColorIn,
   unknownSeat,
+  usualCaptionStyle,
 } from '@vantora/studio-contracts/podcast/speakerCaptions.data.ts';
 import type { SeatLook } from '@vantora/words/captions/captionsBySeat.ts';
-
-const usualStyle = 'clean';
 
 /** How these words look in the picture, by who says them: alike, until somebody has a look of their own. */
 export function captionLooks(
@@ -17,12 +16,14 @@ export function captionLooks(
   const seats = [...new Set(words.map(({ seat }) => seat ?? unknownSeat))].toSorted((a, b) => a - b);
   const { captionColors, captionPick, captionStyles }: Partial<CameraLabels> = labels ?? {};
   if (captionPick === null) return [];
-  const { style: episodes = usualStyle, ...colors } = captionPick ?? {};
+  const { style: episodes = usualCaptionStyle, ...colors } = captionPick ?? {};
   const groups = new Map<string, Omit<SeatLook, 'seats'> & { seats: Seat[] }>();
   for (const seat of seats) {
     const color = captionColors?.[seat];
-    const own = isSpeakerColor(color) ? speakerCaptionColors[color] : undefined;
-    const look = { style: captionStyles?.[seat] ?? episodes, colors: own ? { highlight: own } : colors };
+    const style = captionStyles?.[seat] ?? episodes;
+    // The episode's colours are for its own style: on the ground of another one they may not be read.
+    const usual = style === episodes ? colors : {};
+    const look = { style, colors: isSpeakerColor(color) ? { highlight: speakerColorIn(style, color) } : usual };
     const key = JSON.stringify(look);
     const group = groups.get(key) ?? { ...look, seats: [] as Seat[] };
     group.seats.push(seat);

@@ -100,3 +100,13 @@ test('words of which nobody knows who says them have the look of the episode bes
   const looks = captionLooks(labels, [{ seat: 1 }, { seat: 0 }, { seat: null }, { seat: 1 }]);
   expect(looks.map(({ seats }) => seats)).toEqual([[-1, 0], [1]]);
 });
+
+test('colours are those that the style of each speaker reads on', () => {
+  const captionPick = { style: 'clean', text: '#ffe14d' };
+  const labels = { ...noLabels(), captionPick, captionStyles: { 1: 'soft', 2: 'soft' }, captionColors: { 2: 'amber' } };
+  expect(captionLooks(labels, [{ seat: 0 }, { seat: 1 }, { seat: 2 }])).toEqual([
+    { seats: [0], style: 'clean', colors: { text: '#ffe14d' } },
+    { seats: [1], style: 'soft', colors: {} },
+    { seats: [2], style: 'soft', colors: { highlight: '#8a5a00' } },
+  ]);
+});

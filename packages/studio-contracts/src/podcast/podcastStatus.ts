@@ -68,7 +68,7 @@ export type PodcastStatus = { workflow?: 'edit-footage' } & (
   | PodcastDone
 );
 
-export interface PodcastDone extends Pick<CameraLabels, 'people' | 'captionStyles' | 'captionColors'> {
+export interface PodcastDone extends Pick<CameraLabels, 'people' | 'captionPick' | 'captionStyles' | 'captionColors'> {
   state: 'done';
   folder: Folder;
   rows: CameraRow[];

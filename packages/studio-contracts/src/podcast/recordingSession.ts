@@ -58,6 +58,13 @@ export interface SessionAnalysis {
 /** Whom a camera shows: somebody, everybody, or nobody. */
 export type CameraPick = Seat | 'wide' | null;
 
+/** A caption look of the app, with colours that go over its own. */
+export interface EpisodeCaptions {
+  style: string;
+  text?: string;
+  highlight?: string;
+}
+
 export interface CameraLabels {
   /** The camera that shows everybody. */
   wide: string | null;
@@ -68,7 +75,7 @@ export interface CameraLabels {
   captionStyles?: Record<Seat, string>;
   captionColors?: Record<Seat, string>;
   /** The episode's own captions; null: they are turned off. */
-  captionPick?: { style: string; text?: string; highlight?: string } | null;
+  captionPick?: EpisodeCaptions | null;
   /** Whose voice is whose, where all cameras share one sound. */
   voices?: { key: string; seats: (Seat | null)[]; offCamera?: string[] };
 }

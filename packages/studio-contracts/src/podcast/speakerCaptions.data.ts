@@ -20,6 +20,26 @@ export const speakerCaptionColors = {
   sand: '#f1dcb8',
 } as const satisfies Record<string, string>;
 
+/** The same on a light ground, where pale colours are not read. */
+const shades: Record<keyof typeof speakerCaptionColors, string> = {
+  amber: '#8a5a00',
+  sky: '#0b5fa5',
+  coral: '#b3371f',
+  mint: '#0d7048',
+  lilac: '#6a3fc4',
+  rose: '#b02a72',
+  lime: '#5a6600',
+  sand: '#75592f',
+};
+const lightStyles: readonly string[] = ['soft'];
+
+/** As the colour is read in captions of this style. */
+export const speakerColorIn = (style: string, color: keyof typeof speakerCaptionColors): string =>
+  (lightStyles.includes(style) ? shades : speakerCaptionColors)[color];
+
+/** Of an episode for which nobody has picked one. */
+export const usualCaptionStyle = 'clean';
+
 /** Among seats: words of which nobody knows who says them. */
 export const unknownSeat = -1;
 

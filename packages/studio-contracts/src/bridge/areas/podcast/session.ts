@@ -1,4 +1,4 @@
-import type { CameraPick, Seat } from '../../../podcast/recordingSession.ts';
+import type { CameraPick, EpisodeCaptions, Seat } from '../../../podcast/recordingSession.ts';
 import type { PodcastStatus } from '../../../podcast/podcastStatus.ts';
 import type { Folder } from '../../../units.ts';
 import { call, event } from '../../entry.ts';
@@ -65,6 +65,8 @@ export const podcastSessionBridge = {
     ) => PodcastStatus
   >({ tab: true }),
   'podcast:nudge': call<(project: Folder, camera: string, milliseconds: number) => PodcastStatus>({ tab: true }),
+  /** How the words of all look who have no captions of their own. */
+  'podcast:captionPick': call<(project: Folder, pick: EpisodeCaptions) => PodcastStatus>({ tab: true }),
   /** Null: the episode's own again. */
   'podcast:captionColors': call<(project: Folder, colors: BySeat) => PodcastStatus>({ tab: true }),
   'podcast:captionStyles': call<(project: Folder, styles: BySeat) => PodcastStatus>({ tab: true }),
