@@ -30,7 +30,7 @@ export const techCards: Record<string, CardMember> = {
         .row { display: flex; align-items: center; gap: 8px; height: 24px; }
         .row i { background: ${accent}; } .row i:first-child { background: none; box-shadow: inset 0 0 0 2px ${accent}; }
         .row .line { flex: 1; height: 2px; opacity: 0.7; } .row .dot { width: 10px; height: 10px; border-radius: 50%; }
-        .caption { ${wide} font-size: ${fitSize(caption, text)}px; line-height: 1.12; letter-spacing: 1px; color: #fff; margin: 16px 0 18px; }
+        .caption { ${wide} font-size: ${fitSize(caption, text)}px; line-height: 1.12; letter-spacing: 1px; color: #fff; margin: 16px 0 18px; text-wrap: balance; }
         .kept { white-space: nowrap; } .so-name { color: ${accent}; }
         .hazard { display: flex; justify-content: space-between; }
         .hazard i { width: 200px; height: 8px; background: repeating-linear-gradient(115deg, ${accent}99 0 10px, transparent 10px 20px); }
@@ -145,7 +145,7 @@ export const techCards: Record<string, CardMember> = {
     accents,
     intro: 0.7,
     build({ accent, camH, caption, source }) {
-      const text = { max: 60, width: 900, height: 190, lineHeight: 1.12, glyph: 0.72 };
+      const text = { max: 60, width: 900, height: 190, lineHeight: 1.12, glyph: 0.79 };
       return {
         css: `${placeCss(camH)}
         .place { left: 0; width: 1080px; align-items: stretch; }
