@@ -57,20 +57,22 @@ export const trackOf = ({ element }: Pick<PlayingClip, 'element'>) => readClipTi
 const nearly = (one: Seconds, other: Seconds, by = 0.02) => Math.abs(one - other) < by;
 const secondsOf = (frame: number, { den, num }: FrameRate): Seconds => (frame * den) / num;
 
-/** Where the film still has the cut that a blend was made for. */
+/** Where the film still has the cut that a blend was made for. `moved`: how much later it is than it was. */
 function cutOf({ a, b, cut, fps, frames, start }: Seam, pieces: readonly PlayingClip[]) {
-  const middle = start + secondsOf(frames, fps) / 2;
-  const out = pieces.find(
-    (piece) =>
-      piece.src === a.rel &&
-      nearly(piece.start + piece.duration, middle) &&
-      nearly(piece.playsTo, secondsOf(cut[0].frame + 1, a.fps), 0.06),
-  );
-  const into = pieces.find(
-    (piece) =>
-      piece.src === b.rel && nearly(piece.start, middle) && nearly(piece.from, secondsOf(cut[1].frame, b.fps), 0.06),
-  );
-  return out && into && { out, into };
+  const half = secondsOf(frames, fps) / 2;
+  const found = pieces.flatMap((out) => {
+    if (out.src !== a.rel || !nearly(out.playsTo, secondsOf(cut[0].frame + 1, a.fps), 0.06)) return [];
+    const at = out.start + out.duration;
+    const into = pieces.find(
+      (piece) =>
+        piece.src === b.rel && nearly(piece.start, at) && nearly(piece.from, secondsOf(cut[1].frame, b.fps), 0.06),
+    );
+    // Somebody may have cut away what the blend lies over.
+    if (!into || Math.min(out.duration, into.duration) < half - 0.02) return [];
+    // Whole frames, as everything about a blend.
+    return [{ out, into, moved: secondsOf(Math.round(((at - start - half) * fps.num) / fps.den), fps) }];
+  });
+  return found.toSorted((one, other) => Math.abs(one.moved) - Math.abs(other.moved))[0];
 }
 
 /**
@@ -110,7 +112,7 @@ export function placeJoins(
       id,
       src: file,
       ...own,
-      [ATTRIBUTE.start]: String(tidy(seam.start)),
+      [ATTRIBUTE.start]: String(tidy(seam.start + cut.moved)),
       [ATTRIBUTE.duration]: String(tidy(secondsOf(seam.frames, seam.fps))),
       [ATTRIBUTE.trackIndex]: String(track),
       [ATTRIBUTE.trackKind]: 'video',

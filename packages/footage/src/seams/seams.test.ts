@@ -142,4 +142,11 @@ test('blends stand above all pieces of the talk, and look like them', () => {
   const { html } = placeJoins(page, [{ seam: seam!, file: 'joins/x.mp4' }], talk!);
   expect(html).toMatch(/id="b"[^>]*><\/video>\s*<video id="blend-[^>]*data-join-cut="2 3"[^>]*><\/video><p>/);
   expect(html).toMatch(/:is\(#a, #blend-\w+\) \{/);
+
+  // While the blend was made, somebody has put a title in front, or cut most of a piece away.
+  const place = (film: string) => placeJoins(film, [{ seam: seam!, file: 'joins/x.mp4' }], talksOf(film)[0]!);
+  const later = `<div data-composition-id="film">${piece('a', 1.52, 0)}${piece('b', 3.52, 3)}</div>`;
+  expect(place(later).html).toMatch(/id="blend-[^>]*data-start="3\.3595"/);
+  const short = later.replace('data-duration="2" data-media-start="3"', 'data-duration="0.1" data-media-start="3"');
+  expect(place(short)).toEqual({ html: short, placed: [] });
 });
