@@ -53,6 +53,23 @@ test.each([
   }
 });
 
+test('with nothing grey in the picture, the camera that shows skin as skin is the one to follow', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'vna-grade-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const halves = [
+    { look: 'crop=1000:1080:0:0', face: { x: 0.4, y: 0.01, width: 0.14, height: 0.14 } },
+    { look: `crop=1000:1080:920:0,${blue}`, face: { x: 0.52, y: 0.24, width: 0.16, height: 0.2 } },
+  ];
+  const cameras = halves.map(async ({ face: seen, look }, at) => {
+    const file = join(folder, `${at}.png`);
+    const whole = 'scale=1920:1080:force_original_aspect_ratio=increase,crop=1920:1080';
+    await runFfmpeg(['-i', join(photos, 'sample5.jpg'), '-vf', `${whole},${look}`, '-frames:v', '1', file]);
+    return [{ picture: await readStill(file), faces: [seen] }];
+  });
+  const fitted = fitCameras(await Promise.all(cameras), { tone: false });
+  expect(fitted.map(({ cube }) => cube !== null)).toEqual([false, true]);
+});
+
 const plain = (color: (x: number, y: number) => number[]): Picture => ({
   width: 40,
   height: 40,

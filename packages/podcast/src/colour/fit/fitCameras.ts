@@ -5,7 +5,7 @@ import { type Grader, lumaOf } from '@vantora/core/grading/gradeColor.ts';
 import type { Box } from '@vantora/studio-contracts/units.ts';
 import { chromaOf, lightnessOf } from './lab.ts';
 import { castOf, cloudOf, gainsBetween, type Gains, likeness, noGains, withGains } from './matchCameras.ts';
-import { each, inBox, joined, mapped, type Picture, quantiles } from './pictures.ts';
+import { each, inBox, joined, mapped, meanOf, type Picture, quantiles } from './pictures.ts';
 import { faceLight, skinFixOf, skinIn, skinMap, whiteOf, whitener } from './skinAndWhite.ts';
 import { levelsMap, lightnessMap, logMap, readsAsLog, toneOf, toner } from './tone.ts';
 
@@ -49,6 +49,7 @@ export function fitCameras(cameras: readonly (readonly CameraStill[])[], { tone 
         enough,
       ),
     ),
+    graded.map(({ before, stills }) => meanOf(mapAll(facesIn(stills), before!))),
   );
   const matched = graded.map(({ before, stills }, at) => {
     const map = chain(before!, gains[at] === noGains ? same : withGains(gains[at]!));
@@ -86,12 +87,15 @@ const isColourless = ({ pixels }: Picture): boolean => {
   return colours.reduce((sum, chroma) => sum + Number(chroma >= 5), 0) < colours.length * 0.01;
 };
 
-function gainsToReference(cameras: readonly Float32Array[]): Gains[] {
+function gainsToReference(cameras: readonly Float32Array[], skins: readonly (Color | undefined)[]): Gains[] {
   const clouds = cameras.map(cloudOf);
   const known = clouds.filter((cloud) => cloud !== undefined);
   const suits = known.map((cloud) => {
     const others = known.filter((other) => other !== cloud).map((other) => likeness(cloud, other));
-    return others.reduce((sum, alike) => sum + alike, 0) / Math.max(1, others.length) - castOf(cloud);
+    return (
+      others.reduce((sum, alike) => sum + alike, 0) / Math.max(1, others.length) -
+      castOf(cloud, skins[clouds.indexOf(cloud)])
+    );
   });
   const reference = known[suits.indexOf(Math.max(...suits))];
   return clouds.map(
@@ -106,9 +110,7 @@ function lookOf(stills: readonly CameraStill[]): Grader | undefined {
     stills.map(({ picture }) => picture),
     enough,
   );
-  const faces = joinAll(
-    stills.flatMap(({ faces: boxes, picture }) => boxes.map((box) => inBox(picture, middleOf(box)))),
-  );
+  const faces = facesIn(stills);
   const strict = skinIn(faces);
   const skin = strict.length >= 300 ? strict : skinIn(faces, false);
   if (!skin.length) return levelsMap(pixels);
@@ -140,6 +142,9 @@ function lookOf(stills: readonly CameraStill[]): Grader | undefined {
     return color.map((value, at) => mix(value, mix(own[at]!, room[at]!, weight), strength)) as Color;
   };
 }
+
+const facesIn = (stills: readonly CameraStill[]): Float32Array =>
+  joinAll(stills.flatMap(({ faces, picture }) => faces.map((box) => inBox(picture, middleOf(box)))));
 
 /** Without hair and what stands behind. */
 const middleOf = ({ height, width, x, y }: Box): Box => ({

@@ -111,11 +111,18 @@ export const likeness = (one: ColourCloud, other: ColourCloud): number => shared
 
 const isGrey = (at: Color) => Math.max(...at) - Math.min(...at) < forGrey.chroma;
 
+/** Skin of every shade has nearly this colour, as logarithms of red and of blue against green. */
+const ofSkin = { red: 0.39, blue: -0.38 };
+
 /**
- * How likely the white balance of a camera is wrong: rooms with people in them are a little warm, and an even surface that
- * is exactly grey is no accident.
+ * How likely the white balance of a camera is wrong. Skin tells it best: a wall can be of any colour, and look grey only for
+ * the camera that is wrong. Without a face, rooms are a little warm, and an even surface that is exactly grey is no accident.
  */
-export function castOf({ peaks, points }: ColourCloud): number {
+export function castOf({ peaks, points }: ColourCloud, skin: Color | undefined): number {
+  if (skin) {
+    const [red, green, blue] = skin.map((value) => Math.log(Math.max(value, 0.01))) as Color;
+    return Math.hypot(red - green - ofSkin.red, blue - green - ofSkin.blue);
+  }
   const mean = (of: (at: Color) => number) => points.reduce((sum, { at }) => sum + of(at), 0) / points.length;
   const away = Math.hypot(mean(([red, green]) => red - green) - 0.15, mean(([, green, blue]) => blue - green) + 0.15);
   const grey = peaks.reduce((sum, { at, share }) => sum + (isGrey(at) ? share : 0), 0);
