@@ -15,7 +15,8 @@ const instruction =
   'told. Nothing about the recording itself, sponsors or other shows. The title is at most eight words in the language of ' +
   'the talk, true to what is said; the description is one or two sentences for whoever posts the clip. Answer as ' +
   '[{"from": 12, "to": 17, "reason": "story" or "statement" or "laugh" or "turn", "title": "…", "description": "…"}].';
-const longest = 60_000;
+/** Letters: a talk of four hours. */
+const longest = 400_000;
 
 const picked = z.array(
   z.object({

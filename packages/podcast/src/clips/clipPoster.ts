@@ -1,5 +1,6 @@
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '@vantora/core/contract/names.ts';
 import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
+import { decodePath } from '@vantora/core/references/projectPaths.ts';
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
 import { toneMap } from '@vantora/ffmpeg/pictures.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
@@ -28,7 +29,7 @@ export async function clipPoster(project: Folder, id: string): Promise<string | 
       .at(-1);
     if (!video) return null;
     const time = numberOf(video, ATTRIBUTE.mediaStart) + at - numberOf(video, ATTRIBUTE.start);
-    const file = await mediaFileOf(project, decodeURIComponent(video.getAttribute('src')!));
+    const file = await mediaFileOf(project, decodePath(video.getAttribute('src')!));
     const look = [
       ...(await toneMap(file, (await probe(file)).video)),
       cropOf(video.getAttribute('style') ?? ''),

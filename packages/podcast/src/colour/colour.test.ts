@@ -8,7 +8,7 @@ import { expect, test } from 'vitest';
 import { laneElements, readLanes } from './colourLanes.ts';
 import { readControls } from './controls.ts';
 import { cubeWith } from './gradeCubes.ts';
-import { readGrades, setLaneGrade, setLaneGrades } from './laneGrades.ts';
+import { gradedPictures, lanedCameras, readGrades, setLaneGrade, setLaneGrades } from './laneGrades.ts';
 
 test.each([
   { given: { exposure: 2 }, says: 'exposure must be a number from -1 to 1, not 2.' },
@@ -66,6 +66,17 @@ test('a grade reaches the episode and its clips in one step', async () => {
     'Cam B': { exposure: 0.5 },
   });
   expect((await readGrades(folder)).cameras).toEqual(looked.grades);
+});
+
+test('a camera that only a clip shows is graded too', async () => {
+  const { folder, lutIn, write } = await makeEpisode(['Cam A']);
+  const lane = laneElements(['Cam B'], {})[0]!;
+  const video = `<video src="podcast/b%20b.mp4" data-start="1" data-duration="4" data-media-start="30" data-color-group="${/id="([^"]+)"/.exec(lane)![1]}"></video>`;
+  await writeInside(folder, 'clips/clip-2.html', `<!doctype html><body>${video}${lane}</body>`);
+  expect(await lanedCameras(folder)).toEqual(['Cam A', 'Cam B']);
+  expect(await gradedPictures(folder)).toMatchObject([{ camera: 'Cam B', src: 'podcast/b b.mp4', mediaStart: 30 }]);
+  await setLaneGrades(folder, { 'Cam B': { lut: 'b.cube' } }, { label: 'Grade' }, write);
+  expect(await lutIn('clips/clip-2.html', 'Cam B')).toBe('b.cube');
 });
 
 test('without an episode, or with an old one, nothing is written', async () => {

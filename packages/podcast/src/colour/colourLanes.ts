@@ -1,5 +1,6 @@
 import { COLOR_GROUP_TAG, COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { readGrade } from '@vantora/core/grading/normalizeGrading.ts';
+import { decodePath } from '@vantora/core/references/projectPaths.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
 import { hashText } from '@vantora/studio-contracts/hashText.ts';
@@ -62,7 +63,7 @@ export function lanedPictures(html: string): EpisodeRow[] {
       Number(video.getAttribute(name) ?? 0),
     ) as [number, number, number];
     if (camera === undefined || !(duration > 0)) return [];
-    const src = decodeURIComponent(video.getAttribute('src')!);
+    const src = decodePath(video.getAttribute('src')!);
     return [{ kind: 'video', src, start, duration, mediaStart, track: 1, camera }];
   });
 }

@@ -1,5 +1,5 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { pathKey } from '@vantora/system/paths/pathKey.ts';
+import { pathKey, realPathKey } from '@vantora/system/paths/pathKey.ts';
 import { readdir, realpath } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { noteVersionFolder } from './versionMoves.ts';
@@ -78,11 +78,9 @@ export function createVersionFinder(places: () => readonly Folder[]) {
     const root = await search(name, project, hasList(family));
     const file = root === undefined ? undefined : await readVersions(root);
     if (root === undefined || !file?.tree.versions.some(({ id }) => id === versionId)) return undefined;
-    if (file.folders[versionId] !== basename(project)) {
-      const own = await folderOf({ root, file }, versionId);
-      if (own === undefined || pathKey(own) !== pathKey(project)) return undefined; // a copy of the version
-      await noteVersionFolder(root, versionId, project);
-    }
+    const own = await folderOf({ root, file }, versionId);
+    if (own === undefined || realPathKey(own) !== realPathKey(project)) return undefined; // a copy, or one removed before
+    if (file.folders[versionId] !== basename(project)) await noteVersionFolder(root, versionId, project);
     if (name !== basename(root)) await writeVersionMark(project, { ...mark, root: basename(root) });
     return { root, versionId, file };
   }
