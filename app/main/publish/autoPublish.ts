@@ -85,8 +85,9 @@ export function createAutoPublish(host: Host, { ask, refusal }: AutoPublishParts
       if (service.runs.current(project)) return refused('already_publishing');
       const taken = await grants.take(grant, project);
       if ('refusal' in taken) return refused(taken.refusal);
+      let runId: string | undefined;
       const stop = service.onProgress((progress) => {
-        if (progress.projectPath !== project) return;
+        if (progress.runId !== runId) return;
         hear(progress);
         if (progress.stage !== 'done' && progress.stage !== 'failed') return;
         stop();
@@ -98,7 +99,10 @@ export function createAutoPublish(host: Host, { ask, refusal }: AutoPublishParts
       };
       const post = { project, projectPath: project, title, platform: 'youtube', form: checked, owner } as const;
       const started = await orFailure((async () => service.start({ ...post, film: taken.film }))());
-      if (!isPublishFailure(started)) return { ok: true };
+      if (!isPublishFailure(started)) {
+        ({ runId } = started);
+        return { ok: true };
+      }
       stop();
       taken.over();
       return started;

@@ -1,3 +1,4 @@
+import { ProjectHeld } from '@vantora/projects/projectHolds.ts';
 import type { Host } from '../host.ts';
 import { buildPublishHandlers } from './publishHandlers.ts';
 import { publishOf } from './publishService.ts';
@@ -12,6 +13,11 @@ export function installPublish(host: Host): void {
     question: 'Quit and stop the upload? Your settings are saved.',
     keep: 'Keep uploading',
     stop: service.runs.stopAll,
+  });
+  host.joints.hear('projectMove', async (from) => {
+    if (service.runs.holds(from))
+      throw new ProjectHeld('This project is being published. Try again when its film is uploaded.');
+    return (at) => at !== undefined && service.runs.moved(from, at);
   });
   host.cleanup.add(() => {
     service.connecting.cancel();

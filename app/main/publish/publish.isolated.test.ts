@@ -45,14 +45,19 @@ test('nothing leaves before the person has said yes, and one yes is one post', a
   expect([await service('/dev/posts'), await service('/dev/reviews')]).toEqual([[], []]);
 
   app.recording.answer = () => 'Publish';
+  await service('/dev/orders', { path: '/review-films/', method: 'PUT', how: 'delay', seconds: 1 });
   const answers = await Promise.all([publish(), publish()]);
   expect(answers.map((answer) => answer.error_code ?? answer.stage).sort()).toEqual([
     'already_publishing',
     'uploading',
   ]);
-  await vi.waitFor(
-    async () => expect(await app.call('publish.status', film)).toMatchObject({ lastJob: { status: 'published' } }),
-    { timeout: 60_000, interval: 500 },
-  );
+  // Its folder takes the new name when the post needs it no more.
+  await app.call('projects.rename', film, 'Second boat');
+  const look = async () => {
+    const [project] = await app.call<{ path: string }[]>('projects.list');
+    expect(project?.path).toMatch(/Second boat$/);
+    expect(await app.call('publish.status', project!.path)).toMatchObject({ lastJob: { status: 'published' } });
+  };
+  await vi.waitFor(look, { timeout: 60_000, interval: 500 });
   expect(await service('/dev/posts')).toHaveLength(1);
 });

@@ -52,11 +52,14 @@ type PostPlace = Pick<Post, 'platform' | 'project'>;
 
 interface Running {
   id: string;
+  project: Folder;
   projectPath: Folder;
   platform: PublishPlatform;
   stop: AbortController;
   /** From here on the post may be out, whatever the person presses. */
   submitting: boolean;
+  /** The project knows of its post, and may lie elsewhere from here on. */
+  isNoted: boolean;
   job?: PublishJob;
 }
 
@@ -91,8 +94,8 @@ export function createPublishRuns(parts: PublishRunParts) {
   }
 
   /** Runs `work` as the project's one post. It never throws: whatever happens is told. */
-  async function during(project: Folder, run: Running, work: () => Promise<void>): Promise<void> {
-    running.set(pathKey(project), run);
+  async function during(run: Running, work: () => Promise<void>): Promise<void> {
+    running.set(pathKey(run.project), run);
     try {
       await work();
     } catch (failure) {
@@ -107,7 +110,7 @@ export function createPublishRuns(parts: PublishRunParts) {
         fail(run, { error_code: 'request_failed', status: 400 });
       }
     } finally {
-      if (running.get(pathKey(project)) === run) running.delete(pathKey(project));
+      running.delete(pathKey(run.project));
     }
   }
 
@@ -221,8 +224,9 @@ export function createPublishRuns(parts: PublishRunParts) {
     parts.onEnd(platform, stageOf(job) === 'done' ? undefined : failure);
   }
 
-  const newRun = ({ platform, projectPath }: Pick<Post, 'platform' | 'projectPath'>): Running => ({
-    ...{ id: randomUUID(), projectPath, platform, stop: new AbortController(), submitting: false },
+  const newRun = ({ platform, project, projectPath }: PostPlace & Pick<Post, 'projectPath'>): Running => ({
+    ...{ id: randomUUID(), project, projectPath, platform, stop: new AbortController() },
+    ...{ submitting: false, isNoted: false },
   });
 
   async function work(post: Post, run: Running): Promise<void> {
@@ -250,9 +254,10 @@ export function createPublishRuns(parts: PublishRunParts) {
     signal.throwIfAborted();
     run.job = await submit(client, post, videoId, run);
     await keepJob(post, videoId, run.job);
+    run.isNoted = true;
     tell(run);
     await follow(client, run);
-    await countEnd(project, platform, run.job);
+    await countEnd(run.project, platform, run.job);
   }
 
   return {
@@ -260,11 +265,11 @@ export function createPublishRuns(parts: PublishRunParts) {
       const run = running.get(pathKey(project));
       return run && told(run);
     },
-    start(post: Post): PublishRun {
+    start(post: Post): PublishRun & { runId: string } {
       if (running.has(pathKey(post.project))) throw failed('already_publishing', 409);
       const run = newRun(post);
-      void during(post.project, run, () => work(post, run));
-      return told(run);
+      void during(run, () => work(post, run));
+      return { runId: run.id, ...told(run) };
     },
     /** The last post as the service knows it now. One that is still on its way is followed again. */
     async lastJob(project: Folder, projectPath: Folder, platform: PublishPlatform, client: PublishClient) {
@@ -275,14 +280,15 @@ export function createPublishRuns(parts: PublishRunParts) {
       if (!job || !isFree()) return job;
       if (hasEnded(job) && !lost) await countEnd(project, platform, job);
       else {
-        const run = { ...newRun({ platform, projectPath }), job, submitting: true };
-        void during(project, run, async () => {
+        const run = { ...newRun({ platform, project, projectPath }), job, submitting: true, isNoted: !lost };
+        void during(run, async () => {
           if (lost) {
             tell(run);
-            await keepJob({ platform, project }, lost.video_id!, lost);
+            await keepJob(run, lost.video_id!, lost);
+            run.isNoted = true;
           }
           await follow(client, run);
-          await countEnd(project, platform, run.job);
+          await countEnd(run.project, platform, run.job);
         });
       }
       return job;
@@ -298,6 +304,17 @@ export function createPublishRuns(parts: PublishRunParts) {
     /** Whoever signs out sends nothing more; a post that is out is followed again after the next sign-in. */
     signedOut(): void {
       for (const { stop } of running.values()) stop.abort('signed-out');
+    },
+    /** Whether a post needs its project where it is. */
+    holds(project: Folder): boolean {
+      const run = running.get(pathKey(project));
+      return run !== undefined && !run.isNoted;
+    },
+    moved(from: Folder, to: Folder): void {
+      const run = running.get(pathKey(from));
+      if (!run) return;
+      running.delete(pathKey(from));
+      running.set(pathKey(to), Object.assign(run, { project: to, projectPath: to }));
     },
     isUploading: (): boolean => [...running.values()].some(({ job }) => !job),
   };
