@@ -47,10 +47,9 @@ test('nothing leaves before the person has said yes, and one yes is one post', a
   app.recording.answer = () => 'Publish';
   await service('/dev/orders', { path: '/review-films/', method: 'PUT', how: 'delay', seconds: 1 });
   const answers = await Promise.all([publish(), publish()]);
-  expect(answers.map((answer) => answer.error_code ?? answer.stage).sort()).toEqual([
-    'already_publishing',
-    'uploading',
-  ]);
+  expect(new Set(answers.map((answer) => answer.error_code ?? answer.stage))).toEqual(
+    new Set(['already_publishing', 'uploading']),
+  );
   // Its folder takes the new name when the post needs it no more.
   await app.call('projects.rename', film, 'Second boat');
   const look = async () => {
