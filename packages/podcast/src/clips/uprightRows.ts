@@ -107,6 +107,9 @@ function withFace(
 
 const awayFrom = ({ end, start }: EpisodeSpan, t: Seconds) => Math.max(start - t, t - end, 0);
 
+/** A picture on a wall may be taken for a face, but not with such certainty. */
+const surely = 0.6;
+
 /** The largest face, followed from look to look. */
 function largestTrack(samples: readonly FaceSample[]): FaceTrack {
   const middle = ({ h, w, x, y }: FaceBox) => [x + w / 2, y + h / 2] as const;
@@ -116,7 +119,7 @@ function largestTrack(samples: readonly FaceSample[]): FaceTrack {
       const [[x, y], [fromX, fromY]] = [middle(face), middle(last ?? face)];
       return Math.hypot(x - fromX, y - fromY);
     };
-    const byArea = faces.toSorted((a, b) => b.w * b.h - a.w * a.h);
+    const byArea = faces.filter(({ score }) => score >= surely).toSorted((a, b) => b.w * b.h - a.w * a.h);
     const face = last ? byArea.toSorted((a, b) => apart(a) - apart(b))[0] : byArea[0];
     if (!face) return [];
     last = face;
