@@ -8,24 +8,25 @@ export const graphicStyles = `
   .g-name { padding: 0; overflow: hidden; }
   .g-bar { flex: none; width: calc(0.45 * var(--k)); background: var(--accent); }
   .g-column { display: flex; flex-direction: column; gap: calc(0.5 * var(--k)); padding: calc(1.1 * var(--k)) calc(2 * var(--k)) calc(1.2 * var(--k)) calc(1.4 * var(--k)); }
-  .g-who { font: 650 calc(3 * var(--k))/1.05 var(--display), sans-serif; letter-spacing: -0.01em; word-spacing: 0.06em; white-space: nowrap; }
-  .g-role { font-size: calc(1.6 * var(--k)); font-weight: 500; line-height: 1.2; white-space: nowrap; opacity: 0.8; }
-  .g-title { display: flex; flex-direction: column; gap: calc(1.1 * var(--k)); padding: calc(1.7 * var(--k)) calc(2 * var(--k)) calc(1.9 * var(--k)); }
+  .g-who { font: 650 calc(3 * var(--k))/1.05 var(--display), sans-serif; letter-spacing: -0.01em; word-spacing: 0.06em; }
+  .g-role { font-size: calc(1.6 * var(--k)); font-weight: 500; line-height: 1.2; opacity: 0.8; }
+  .g-title { min-width: min-content; display: flex; flex-direction: column; gap: calc(1.1 * var(--k)); padding: calc(1.7 * var(--k)) calc(2 * var(--k)) calc(1.9 * var(--k)); }
   .g-words { font: 700 calc(4.4 * var(--k))/1.04 var(--display), sans-serif; letter-spacing: -0.02em; text-wrap: balance; }
   .g-words span { display: inline-block; margin-right: 0.02em; }
   .g-rule { width: 28%; height: calc(0.45 * var(--k)); background: var(--accent); transform-origin: 0 50%; }
   .g-figure { align-items: center; gap: calc(1.1 * var(--k)); }
-  .g-number { font: 700 calc(6 * var(--k))/0.95 var(--display), sans-serif; letter-spacing: -0.03em; font-variant-numeric: tabular-nums; color: var(--accent); white-space: nowrap; }
+  .g-number { font: 700 calc(6 * var(--k))/0.95 var(--display), sans-serif; letter-spacing: -0.03em; font-variant-numeric: tabular-nums; color: var(--accent); }
+  .g-upright .g-figure { flex-wrap: wrap; }
   .g-meaning { max-width: calc(15 * var(--k)); font-size: calc(1.7 * var(--k)); font-weight: 600; line-height: 1.2; text-wrap: balance; }
   .g-quote { display: flex; flex-direction: column; gap: calc(1.1 * var(--k)); padding: calc(1.6 * var(--k)) calc(2 * var(--k)) calc(1.8 * var(--k)); }
   .g-mark { height: calc(2.2 * var(--k)); font: 700 calc(5.5 * var(--k))/1 var(--display), sans-serif; color: var(--accent); }
   .g-said { font-size: calc(2.3 * var(--k)); font-weight: 600; line-height: 1.28; letter-spacing: -0.01em; text-wrap: balance; }
   .g-credit { display: flex; align-items: center; gap: calc(0.7 * var(--k)); font-size: calc(1.6 * var(--k)); font-weight: 500; }
   .g-credit i { width: calc(1.6 * var(--k)); height: calc(0.2 * var(--k)); background: var(--accent); }
-  .g-chapter { left: var(--margin); top: 8%; display: flex; align-items: center; gap: calc(1.1 * var(--k)); }
+  .g-chapter { left: var(--margin); top: 8%; max-width: calc(100% - 2 * var(--margin)); display: flex; align-items: center; gap: calc(1.1 * var(--k)); }
   .g-place { font: 700 calc(2.4 * var(--k))/1 var(--display), sans-serif; font-variant-numeric: tabular-nums; color: var(--accent); white-space: nowrap; }
   .g-line { align-self: stretch; width: calc(0.12 * var(--k)); background: var(--text); opacity: 0.25; }
-  .g-topic { font: 700 calc(2.6 * var(--k))/1 var(--display), sans-serif; letter-spacing: -0.01em; word-spacing: 0.06em; white-space: nowrap; }
+  .g-topic { font: 700 calc(2.6 * var(--k))/1.1 var(--display), sans-serif; letter-spacing: -0.01em; word-spacing: 0.06em; }
   .g-list { flex-wrap: wrap; gap: calc(0.7 * var(--k)) calc(2 * var(--k)); }
   .g-upright .g-list { flex-direction: column; }
   .g-item { display: flex; align-items: baseline; gap: calc(0.7 * var(--k)); font-size: calc(1.8 * var(--k)); font-weight: 600; line-height: 1.2; }
