@@ -1,4 +1,4 @@
-import type { ProjectPath } from '../units.ts';
+import type { ProjectPath, Seconds } from '../units.ts';
 import type { EpisodeSeconds } from './clocks.ts';
 import type { GraphicKind, GraphicRegister } from './graphicKinds.data.ts';
 
@@ -10,8 +10,8 @@ export interface GraphicSource {
   /** The app's own template for the kind. */
   drawn?: Record<string, never>;
   picture?: { path?: ProjectPath; wanted?: string };
-  /** Words behind the person: the video of the person alone, and the stretch that it was cut from. */
-  matte?: { file?: ProjectPath; of?: string; sent?: true };
+  /** Words behind the person: the video of the person alone, the stretch that it was cut from, and where in it that begins. */
+  matte?: { file?: ProjectPath; of?: string; at?: Seconds; sent?: true };
 }
 
 export interface Graphic {

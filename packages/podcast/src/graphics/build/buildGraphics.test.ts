@@ -1,3 +1,4 @@
+import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { Graphic, GraphicsBuild } from '@vantora/studio-contracts/podcast/graphics.ts';
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -57,4 +58,28 @@ test('each graphic is built or told why not, and all of them count as looked ove
   expect(list.items.at(-1)).toEqual(items.at(-1));
   expect(told[0]).toMatchObject({ cutting: { name: 'b0', at: 1, of: 6 } });
   expect(told.at(-1)).toBeNull();
+});
+
+test('whoever was cut out stands where the camera shows them, also in a longer cut-out', async () => {
+  const grey = ['-f', 'lavfi', '-i', 'color=gray:s=160x90:r=10', '-t', '10'];
+  await runFfmpeg([...grey, join(project, 'cam.mp4')]);
+  const rows = [{ kind: 'video' as const, src: 'cam.mp4', start: 0, duration: 9, mediaStart: 0.25, track: 0 }];
+  const face = { x: 0, y: 0, w: 9, h: 9 };
+  const parts = {
+    faces: { lookAt: async () => undefined, lookAlong: async () => [{ faces: [face] }] },
+    removeBackground: async () => ({ file: 'made.webm', covers: { start: 1.2, end: 9 }, release() {} }),
+    tellBuild() {},
+  } as unknown as GraphicsParts;
+  const items = [graphic('b', 2, { kind: 'behind', source: { matte: {} } })];
+  const html = '<div data-composition-id="main" data-width="160" data-height="90"></div>';
+  const built = await buildGraphics(
+    project,
+    {
+      ...{ list: { stage: 'proposed', items }, cut: { ...cut, rows, shots: [{ start: 0, end: 9 }] }, html },
+      ...{ register: 'steady', only: undefined, signal: new AbortController().signal },
+    },
+    parts,
+  );
+  expect(built.failed).toEqual([]);
+  expect(built.list.items[0]?.source.matte).toMatchObject({ file: 'assets/cut-outs/b.webm', at: 1.05 });
 });

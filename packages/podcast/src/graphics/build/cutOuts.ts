@@ -52,9 +52,11 @@ export async function cutOutPerson(
   if (isCutOut(project, graphic.source, fit)) return { source: graphic.source };
   try {
     signal.throwIfAborted();
-    const { file, release } = await removeBackground(project, fit.input, spanOf(fit), signal);
+    const { covers, file, release } = await removeBackground(project, fit.input, spanOf(fit), signal);
     const to = `${mattesFolder}/${graphic.id}.webm`;
-    return { source: { matte: { file: to, of: stretchKey(fit) } }, file: { from: file, to, release } };
+    // It begins with a whole frame, and is the whole recording where somebody has that cut out just now.
+    const at = Math.max(0, Math.round((fit.at - covers.start) * 1000) / 1000);
+    return { source: { matte: { file: to, of: stretchKey(fit), at } }, file: { from: file, to, release } };
   } catch (failure) {
     if (signal.aborted) return failedAs(said.cancelled);
     if ((failure as Error).name === 'TimeoutError') return failedAs(said.tooLong, true);

@@ -112,7 +112,9 @@ function entryOf(
   if (source.matte) {
     if (!stretch || !isCutOut(project, source, stretch))
       return planned({ what: 'cutout', title: text, sub: 'Stands behind the person once it is built' });
-    return { matte: { src: source.matte.file!, mediaStart: 0, ...cameraLook(film.html, stretch, at) } };
+    return {
+      matte: { src: source.matte.file!, mediaStart: source.matte.at ?? 0, ...cameraLook(film.html, stretch, at) },
+    };
   }
   return {};
 }
