@@ -1,5 +1,6 @@
 import type { GraphicSource } from '@vantora/studio-contracts/podcast/graphics.ts';
 import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { type CutOutStretch, cutOutFit, isCutOut, stretchAt, stretchKey } from '../cutOutFit.ts';
@@ -11,6 +12,8 @@ import type { FilmFacts } from '../draw/drawCut.ts';
 import type { Cut } from '../readCut.ts';
 
 export const mostCutOuts = 6;
+/** A slow computer takes minutes for some seconds; what it has found by then is used the next time. */
+const longestMs = 40 * 60_000;
 const mattesFolder: ProjectPath = 'assets/cut-outs';
 
 const said = {
@@ -52,7 +55,8 @@ export async function cutOutPerson(
   if (isCutOut(project, graphic.source, fit)) return { source: graphic.source };
   try {
     signal.throwIfAborted();
-    const { covers, file, release } = await removeBackground(project, fit.input, spanOf(fit), signal);
+    const patience = AbortSignal.any([signal, timeLimit(longestMs)]);
+    const { covers, file, release } = await removeBackground(project, fit.input, spanOf(fit), patience);
     const to = `${mattesFolder}/${graphic.id}.webm`;
     // It begins with a whole frame, and is the whole recording where somebody has that cut out just now.
     const at = Math.max(0, Math.round((fit.at - covers.start) * 1000) / 1000);
