@@ -8,6 +8,7 @@ import { seatCameras } from '@vantora/podcast/framing/madeWide.ts';
 import { captionLooks } from '@vantora/podcast/people/captionLooks.ts';
 import { overlapsInWords } from '@vantora/podcast/people/seatsOfTurns.ts';
 import { checkEpisodeSettings, checkPlan, PlanRefused } from '@vantora/podcast/plan/checkPlan.ts';
+import { fillerSettingOf } from '@vantora/podcast/plan/planCuts.ts';
 import { cutPlanSentence } from '@vantora/podcast/plan/planSummary.ts';
 import { cameraCopy, records, soundCopy } from '@vantora/podcast/projectPaths.ts';
 import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
@@ -67,7 +68,8 @@ export const episodesOf = oncePerApp((host: Host) => {
       ...usualSettings,
     };
     const given = Object.fromEntries(Object.entries(asked).filter(([, value]) => value !== undefined));
-    return { style, silence, fillers, noise, production, ...given };
+    const settings = { style, silence, fillers, noise, production, ...given };
+    return { ...settings, fillers: fillerSettingOf(settings.fillers) };
   }
 
   /** The words of the episode in the picture, for each speaker in their own look. `isNew`: the page shows none yet. */
