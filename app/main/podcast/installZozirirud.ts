@@ -93,7 +93,7 @@ export function installZozirirud(host: Host): void {
         const [project, { folder }, page] = [await check(path), await settings(), pageOfSite(site, link)];
         if (page === undefined)
           throw new Refusal('This is no link to Zozirirud. Copy the address of your recording’s page there.');
-        tracks.begin(folder, project);
+        await tracks.begin(folder, project);
         await openExternal(page);
       }),
     'zozirirud:resume': () => acted(async () => tracks.begin((await settings()).folder)),
@@ -106,7 +106,6 @@ export function installZozirirud(host: Host): void {
       await guard();
       const folder = tracks.session()?.folder;
       if (folder === undefined) return;
-      await makeFolders(folder); // nothing may have come yet
       await shell.desktop.reveal(folder);
     },
     'zozirirud:connect': () =>

@@ -1,11 +1,12 @@
 import { createDownloadWatch } from '@vantora/podcast/remote/downloadWatch.ts';
 import { gatheredSessions } from '@vantora/podcast/remote/gatheredSessions.ts';
-import { listSpeakers, makeMicTracks, stageTrack } from '@vantora/podcast/remote/remoteSession.ts';
+import { beganToday, listSpeakers, makeMicTracks, stageTrack } from '@vantora/podcast/remote/remoteSession.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { type HandoffEvent, PODCAST_SESSION } from '@vantora/studio-contracts/podcast/trackHandoff.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
+import { makeFolders } from '@vantora/system/files/writeWhole.ts';
 import { basename, join } from 'node:path';
 import type { Host } from '../host.ts';
 import { mediaOf } from '../media/mediaService.ts';
@@ -72,7 +73,7 @@ export function createZozirirudImport(host: Host) {
     speakers: () => (session ? listSpeakers(session.folder) : []),
 
     /** `folder`: where the person's browser saves downloads. */
-    begin(folder: Folder | null, project = session?.project): void {
+    async begin(folder: Folder | null, project = session?.project): Promise<void> {
       if (folder === null) throw new Refusal('Choose the folder your browser saves downloads to first.');
       if (project === undefined) throw new Refusal('Open a Zozirirud project for this one first.');
       if (session?.project !== project) {
@@ -80,7 +81,10 @@ export function createZozirirudImport(host: Host) {
         const name = `${basename(project)} ${projectIdOf(project).slice(0, 6)}`;
         session = { project, folder: join(gatheredSessions(), name) };
       }
-      watch.begin({ folder, project, openedAt: Date.now() });
+      const { folder: gathered } = session;
+      const firstOpenedAt = await beganToday(gathered);
+      if (await flagOn('desktop-podcast')) await makeFolders(gathered);
+      watch.begin({ folder, project, openedAt: Date.now(), firstOpenedAt });
     },
     /** The person's browser saves downloads elsewhere now. */
     watchIn(folder: Folder): void {

@@ -21,6 +21,8 @@ interface Watched {
   /** For which tracks are brought in. */
   project: Folder;
   openedAt: Epoch;
+  /** When this began for the first time, if the app was closed since. */
+  firstOpenedAt?: Epoch | undefined;
 }
 
 const everyMs = 2000;
@@ -59,8 +61,8 @@ export function createDownloadWatch({ take, tell }: DownloadWatchParts) {
     if (!watched) return tell({ type: 'skipped', name, reason: 'no project is open' });
     settled.add(key);
     const created = facts.birthtimeMs || facts.mtimeMs; // some disks do not know
-    const { openedAt, project } = watched;
-    if (!isInWindow(created, openedAt, lastMoves.get(project)))
+    const { firstOpenedAt, openedAt, project } = watched;
+    if (!isInWindow(created, openedAt, lastMoves.get(project) ?? firstOpenedAt))
       return tell({ type: 'skipped', name, reason: 'outside the window' });
     const to = await take(project, file);
     lastMoves.set(project, Date.now());

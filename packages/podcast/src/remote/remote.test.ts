@@ -103,7 +103,10 @@ test('downloads become a session that is read as cameras and a recorder', async 
     await (name.endsWith('.wav') ? tone(file, ...args) : writeFile(file, args.join()));
     await stageTrack(session, file);
   };
+  await mkdir(join(session, 'Ben'), { recursive: true });
+  await writeFile(join(session, 'Ben/.0f8fad5b-d9cb-469f-a165-70867728950e.tmp.mp4'), 'half');
   await put('Ben-raw-video.mp4', 'ben');
+  expect(await readdir(join(session, 'Ben')), 'what a crash has left is gone').toEqual(['Ben-raw-video.mp4']);
   await put('Ada-raw-video.mp4', 'part one');
   expect(await makeMicTracks(session), 'nobody is heard').toBe(0);
   await put('Ada-raw-audio.wav');

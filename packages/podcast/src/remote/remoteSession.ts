@@ -5,12 +5,12 @@ import { createSameContent } from '@vantora/media/sameContent.ts';
 import { takeCopy } from '@vantora/media/takeCopy.ts';
 import type { Speaker, TrackKind } from '@vantora/studio-contracts/podcast/trackHandoff.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { cloneCopy } from '@vantora/system/files/cloneCopy.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { makeFolders, replaceWhole } from '@vantora/system/files/writeWhole.ts';
+import { isTemporaryName, makeFolders, replaceWhole } from '@vantora/system/files/writeWhole.ts';
 import { projectNameKey } from '@vantora/system/paths/pathKey.ts';
-import { lstat, readdir, rm } from 'node:fs/promises';
+import { lstat, readdir, rm, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { byName, kindOfRecording } from '../session/sessionLayout.ts';
 import { speakerOf } from './trackName.ts';
@@ -21,11 +21,18 @@ import { speakerOf } from './trackName.ts';
  */
 const micFolder = 'Mic tracks';
 const mostAlike = 999;
+const dayMs = 24 * 60 * 60_000;
 
 interface Found {
   path: string;
   size: number;
   kind: TrackKind | undefined;
+}
+
+/** When it was begun; nothing for one of another day, whose downloads nobody means any more. */
+export async function beganToday(session: Folder): Promise<Epoch | undefined> {
+  const began = (await unlessMissing(stat(session)))?.birthtimeMs;
+  return began !== undefined && Date.now() - began < dayMs ? began : undefined;
 }
 
 async function filesIn(folder: Folder): Promise<Found[]> {
@@ -48,6 +55,8 @@ export async function stageTrack(session: Folder, file: string, signal?: AbortSi
   const isTaken = projectNameKey(named) === projectNameKey(micFolder);
   const folder = join(session, isTaken ? `${named} 2` : named);
   await makeFolders(folder);
+  // Where the app was ended in the middle of a copy.
+  for (const left of (await readdir(folder)).filter(isTemporaryName)) await rm(join(folder, left), { force: true });
   // The same recording twice would be two pictures of one moment.
   if ((await createSameContent(await filesIn(folder)).find(file)) !== file) return;
   const ending = extname(name);
