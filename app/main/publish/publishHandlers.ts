@@ -211,7 +211,11 @@ export function buildPublishHandlers(host: Host, service: PublishService): Handl
 
     'publish:jobs': (_event, start, end) =>
       inSpace(async (client) => withProjects(await client.jobs(String(start), String(end)))),
-    'publish:notices': () => inSpace(async (client) => withProjects(await client.notices())),
+    'publish:notices': () =>
+      inSpace(async (client) => {
+        const [notices, platforms] = await Promise.all([client.notices(), platformsOn()]);
+        return withProjects(notices.filter(({ platform = 'youtube' }) => platforms.includes(platform)));
+      }),
     'publish:acknowledge': (_event, id) => inSpace(async (client) => done(await client.acknowledge(String(id)))),
     'publish:editJob': (_event, id, changes) =>
       inSpace(async (client) => {

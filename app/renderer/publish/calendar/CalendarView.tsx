@@ -3,6 +3,7 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
+import { publishFailureView } from '@vantora/studio-contracts/publish/publishFailureView.ts';
 import type { PublishFailure } from '@vantora/studio-contracts/publish/publishRecords.ts';
 import { useEffect, useMemo, useState } from 'react';
 import { ConnectCard } from '../account/ConnectCard.tsx';
@@ -216,7 +217,7 @@ function Notice({ failure, isConnected, isEmpty, month }: NoticeProps) {
 
 function failureWords({ error_code: code, status }: PublishFailure): [title: string, text: string] {
   if (status === 0) return ['You’re offline', 'Connect to the internet to see what you’ve published.'];
-  if (status === 401 || code === 'login_required')
+  if (publishFailureView({ code, status }) === 'signed_out' || status === 401)
     return ['Signed out', 'Sign in to Vantora to see what you’ve published.'];
   if (status >= 500)
     return [

@@ -19,6 +19,12 @@ test.each<{ why: string; on: PublishPlatform; form: object; limits?: PlatformLim
     form: { ...film, description: 'é'.repeat(2501) },
     answer: 'invalid_description',
   },
+  {
+    why: 'half a character in the description',
+    on: 'youtube',
+    form: { ...film, description: 'Boat \ud83d' },
+    answer: 'invalid_description',
+  },
   { why: 'tags of 500 signs', on: 'youtube', form: { ...film, tags: ['a'.repeat(249), 'b'.repeat(250)] } },
   {
     why: 'tags of 501 signs',

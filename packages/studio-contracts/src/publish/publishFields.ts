@@ -83,8 +83,9 @@ const checks: Record<PublishPlatform, (form: Given, limits: PlatformLimits) => C
     if (typeof title !== 'string' || !title.trim() || /[<>]/.test(title) || unstorable.test(title))
       return refused('invalid_title');
     if (!fits(title.trim(), limits.title!)) return refused('invalid_title');
-    if (typeof description !== 'string' || /[<>]/.test(description) || !fits(description, limits.description!))
+    if (typeof description !== 'string' || /[<>]/.test(description) || unstorable.test(description))
       return refused('invalid_description');
+    if (!fits(description, limits.description!)) return refused('invalid_description');
     const tags = tidyTags(given);
     if (!tags || lengthOfTags(tags) > limits.tags!.max) return refused('invalid_tags');
     if (privacy_status !== 'public' && privacy_status !== 'unlisted' && privacy_status !== 'private')
