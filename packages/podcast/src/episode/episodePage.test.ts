@@ -121,6 +121,15 @@ test.each(['cut', 'mute'] as const)(
   },
 );
 
+test('one shot shows the whole episode, also while nobody has told whom the cameras show', () => {
+  const settings = { style: 'one-shot', silence: 'off', fillers: 'off', noise: 'keep', production: 'keep' } as const;
+  const { clips } = cameras.analysis.session;
+  const talk = { words, settings, duration: 60, clips, turns: turnsFromWords(words), overlaps: [] };
+  const { plan, planned } = episodeWork.shots({ ...talk, labels: undefined });
+  const seconds = plan.keep.reduce((sum, { end, start }) => sum + end - start, 0);
+  expect(planned).toMatchObject([{ camera: 'CAM A', start: 0, end: expect.closeTo(seconds, 3) as number }]);
+});
+
 test('the page with all cameras has each on a track of its own, and colour lanes only where they are graded', () => {
   const plain = buildLanesPage(cameras);
   expect([...plain.matchAll(/<video[^>]*data-track-index="(\d)"/g)].map(([, track]) => track)).toEqual(['1', '2', '3']);

@@ -106,9 +106,15 @@ export const episodeWork = {
     const { duration, laughs = [], settings, words } = talk;
     const { note, plan } = planTalk({ ...talk, covered: wholeSentences(coveredBy(clips, duration), words, duration) });
     const { keep } = plan;
+    const known = labels?.labels ?? [];
+    const others = [...new Set(clips.map(({ camera }) => camera))].filter(
+      (name) => !known.some(({ camera }) => camera === name),
+    );
+    // Nobody may have told yet whom the cameras show.
+    const labelled = [...known, ...others.map((camera) => ({ camera, seat: null }))];
     const shots = planShots({
       ...{ turns, keep, laughs, overlaps },
-      cameras: { labels: [], ...labels, wide: seatCameras(labels, clips).length ? madeWide : (labels?.wide ?? null) },
+      cameras: { labels: labelled, wide: seatCameras(labels, clips).length ? madeWide : (labels?.wide ?? null) },
       style: cutStyleOf(settings.style)!,
       pauses: thoughts(words),
     });
