@@ -68,7 +68,7 @@ export function installPresence(host: Host): void {
     }
     // He comes with the first thing that he has to say.
     if (!overlay.current && !hasLine(state)) return;
-    if (!overlay.current?.visible) await overlay.show();
+    await overlay.show();
     // A page that has opened just now may have asked before its window was known.
     tellView();
     if (told && hasLine(state)) stills.follow(told.projectPath, state.running);

@@ -54,8 +54,11 @@ export function createPresenceWindow({ file, shell, turned }: PresenceWindowPart
       return side;
     },
     async show() {
+      const isThere = window?.visible === true;
       const shown = window ?? (await open());
+      // Also where he is there already: a screen may have gone since.
       await stand();
+      if (isThere) return;
       await shown.show({ focus: false });
       await shown.setOverlay(shape());
     },
