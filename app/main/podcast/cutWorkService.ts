@@ -60,7 +60,7 @@ export const cutWorkOf = oncePerApp((host: Host) => {
       stopped: () => ({ ...hard('The blending was stopped, so the cuts stay hard.'), again: true }),
       failed(failure) {
         if (!isRefusal(failure)) noteError(failure, 'blendEpisode');
-        return { ...hard(`The cuts stay hard: ${(failure as Error).message}`), again: true };
+        return { ...hard(`The cuts stay hard: ${(failure as Error).message}`), again: true, failure: 'other' };
       },
     });
   }

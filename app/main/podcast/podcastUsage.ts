@@ -68,9 +68,10 @@ export const podcastUsageOf = oncePerApp((host: Host) => {
     if (status.state !== 'done') return;
     if (blend?.state === 'blending') known.blend ??= performance.now();
     else if (known.blend !== undefined) {
-      const { blended, hardMoved, hardSame } = blend ?? {};
+      const { blended, failure, hardMoved, hardSame } = blend ?? {};
+      const failed = blended === 0 && failure !== undefined;
       const result = blend
-        ? { result: 'done', blended, hard_same: hardSame, hard_moved: hardMoved }
+        ? { result: 'done', blended, hard_same: hardSame, hard_moved: hardMoved, failed, ...(failed && { failure }) }
         : { result: 'stopped' };
       track('desktop_podcast_blend_ended', { ...result, seconds: secondsSince(known.blend) });
       delete known.blend;

@@ -87,6 +87,7 @@ export async function blendEpisode(project: Folder, parts: BlendParts): Promise<
     blended,
     hardSame: hard.length + failed.length + made.length - blended,
     ...(moved > 0 && { hardMoved: moved }),
+    ...(broken && { failure: broken.failure }),
     ...(note !== undefined && { joinNote: `Some cuts stay hard: ${note}.`, again: true }),
   };
 }

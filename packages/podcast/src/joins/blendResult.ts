@@ -16,6 +16,7 @@ const blendRecord = z.object({
   hardSame: z.number().int(),
   hardMoved: z.number().int().optional(),
   joinNote: z.string().optional(),
+  failure: z.string().optional(),
   again: z.literal(true).optional(),
   /** Of the cut that was blended. */
   cut: z.string(),

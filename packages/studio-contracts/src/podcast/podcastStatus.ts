@@ -34,6 +34,8 @@ export type BlendState =
       /** Of these, where somebody moves. */
       hardMoved?: number;
       joinNote?: string;
+      /** Of what kind the first failure was, where blends could not be made. */
+      failure?: string;
       /** It can be tried again as it is. */
       again?: true;
     };
