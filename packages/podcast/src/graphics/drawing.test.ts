@@ -1,7 +1,7 @@
 import type { Graphic } from '@vantora/studio-contracts/podcast/graphics.ts';
 import { expect, test } from 'vitest';
 import { drawGraphic, type RenderEntry } from './draw/drawGraphic.ts';
-import { withGraphicsHost } from './draw/graphicsPage.ts';
+import { withGraphicsHost, withoutGraphicsHost } from './draw/graphicsPage.ts';
 import { fontRules } from './look/fontRules.ts';
 import { contrast } from './look/lab.ts';
 import { lookOf } from './look/lookOf.ts';
@@ -48,9 +48,9 @@ test('a list that nobody has checked shows four lines', () => {
 });
 
 test('a film has its graphics once; what is no film has none', () => {
-  const film = withGraphicsHost(
-    '<div data-composition-id="main" data-duration="9" data-width="4" data-height="3">\r\n</div>',
-  );
+  const bare = '<div data-composition-id="main" data-duration="9" data-width="4" data-height="3">\r\n</div>';
+  const film = withGraphicsHost(bare);
+  expect(withoutGraphicsHost(film)).toBe(bare);
   expect(film).toContain('data-composition-src="compositions/graphics.html" data-start="0" data-duration="9"');
   expect(film).toMatch(/<\/div>\r\n<\/div>$/);
   expect(withGraphicsHost(film)).toBe(film);
@@ -66,6 +66,8 @@ test('the look is the brand’s, then the footage’s; text can always be read',
   const palette = paletteOf([{ rgb, width: 8, height: 8 }], [[{ x: 0, y: 0, width: 1, height: 1 }]]);
   expect(contrast(palette.text, palette.panel)).toBeGreaterThan(7);
   expect(contrast(palette.accent, palette.panel)).toBeGreaterThan(4.4);
+  const asked = lookOf(palette, { accent: '#000000' });
+  expect(contrast(asked.accent, asked.panel)).toBeGreaterThan(4.4);
   const kit = { brand_kit_id: 'k', doc: { spec: { colors: [{ name: 'Paper', hex: '#FFFFFF', role: 'background' }] } } };
   expect(lookOf({ ...palette, text: '#ffffff' }, { kit })).toMatchObject({ panel: '#ffffff', text: '#17181c' });
 });

@@ -139,7 +139,7 @@ export function withGraphicsHost(html: string, { track }: { track?: number | und
     return source.text();
   }
   const lane = track ?? chooseInsertTrack(root, 1000, span);
-  const written = `<div id="${hostId}" data-composition-id="graphics" data-composition-src="${graphicsPagePath}" data-start="0" data-duration="${duration}" data-track-index="${lane}" data-track-kind="graphics" data-label="Graphics" data-width="${width}" data-height="${height}"></div>`;
+  const written = `<div id="${hostId}" data-composition-id="graphics" data-composition-src="${graphicsPagePath}" data-start="0" data-duration="${duration ?? ''}" data-track-index="${lane}" data-track-kind="graphics" data-label="Graphics" data-width="${width ?? ''}" data-height="${height ?? ''}"></div>`;
   const newline = html.includes('\r\n') ? '\r\n' : '\n';
   if (captions) source.insertBefore(captions, written);
   else source.insertInside(root, `  ${written}${newline}`);
@@ -148,10 +148,11 @@ export function withGraphicsHost(html: string, { track }: { track?: number | und
 
 const offsetOf = (element: HtmlElement) => element.sourceCodeLocation?.startOffset ?? 0;
 
-/** The film without them. */
+/** The film without them, as it was before. */
 export function withoutGraphicsHost(html: string): string {
-  const source = openSource(html);
-  const host = source.find({ id: hostId });
-  if (host) source.remove(host);
-  return source.text();
+  const place = openSource(html).find({ id: hostId })?.sourceCodeLocation;
+  if (!place) return html;
+  const [before, after] = [html.slice(0, place.startOffset), html.slice(place.endOffset)];
+  const newline = /^\r?\n/.exec(after)?.[0];
+  return newline ? before.replace(/ {2}$/, '') + after.slice(newline.length) : before + after;
 }

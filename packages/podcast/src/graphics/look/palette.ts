@@ -49,7 +49,7 @@ export function readableAccent(accent: string, ground: string): string {
   const step = labOfHex(ground).l < 50 ? 2 : -2;
   let colour = labOfHex(accent);
   let hex = accent;
-  while (contrast(hex, ground) < accentContrast && colour.l > 0 && colour.l < 100) {
+  while (contrast(hex, ground) < accentContrast && (step > 0 ? colour.l < 100 : colour.l > 0)) {
     colour = { ...colour, l: colour.l + step };
     hex = hexOf(colour);
   }
