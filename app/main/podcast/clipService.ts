@@ -106,7 +106,9 @@ export const clipsOf = oncePerApp((host: Host) => {
         [FILM_PAGE]: html,
       };
       await histories.amend(made.path, [...Object.keys(written), ...ofEpisode], async () => {
-        for (const leftover of [clipPagesFolder, 'compositions', ...ofEpisode]) await removeInside(made.path, leftover);
+        // Scenes of the episode go, unless somebody has put one into the clip.
+        const scenes = html.includes('compositions/') ? [] : ['compositions'];
+        for (const leftover of [clipPagesFolder, ...scenes, ...ofEpisode]) await removeInside(made.path, leftover);
         for (const [path, text] of Object.entries(written)) await writeInside(made.path, path, text);
       });
       const mark = (await readVersionMark(made.path))!;

@@ -57,13 +57,14 @@ test('a clip that was set by hand keeps its words in another cut, and no id come
 }, 240_000);
 
 test('a clip becomes a version; versions are found again when Main has another name and one of them is gone', async () => {
-  const made = await app.call<{ path: string; id: string }>('podcast.clipVersion', project, 'clip-2', {});
+  const made = await app.call<{ path: string; id: string }>('podcast.clipVersion', project, 'clip-1', {});
+  expect(await readFile(join(made.path, 'index.html'), 'utf8')).toContain('Mine');
   const second = await app.call<{ path: string; id: string }>('podcast.newVersion', project, [], { name: 'Short' });
   await app.call('projects.rename', project, 'Harbour talk');
   const harbour = app.at('Videos/Vantora/Harbour talk');
   await expect.poll(() => readFile(join(harbour, 'index.html')).catch(() => null), { timeout: 60_000 }).not.toBeNull();
   const view = await app.call<PodcastVersions>('podcast.versions', harbour);
-  expect(view).toMatchObject({ root: harbour, clips: { [made.id]: 'clip-2' }, folders: { v1: harbour } });
+  expect(view).toMatchObject({ root: harbour, clips: { [made.id]: 'clip-1' }, folders: { v1: harbour } });
   expect(await app.call('podcast.removeVersion', harbour, made.id)).toEqual({ ok: true, path: null });
   expect(await app.call('podcast.switchVersion', harbour, second.id)).toEqual({ ok: true, path: second.path });
   expect(await app.call('podcast.switchVersion', second.path, 'v1')).toEqual({ ok: true, path: harbour });

@@ -6,6 +6,7 @@ import type { EpisodePlan, EpisodeRow, EpisodeRows, EpisodeWord } from '@vantora
 import type { CameraRecord } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { readInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { captionBySeat, withPages, type SeatLook } from '@vantora/words/captions/captionsBySeat.ts';
 import type { CaptionStyle } from '@vantora/words/captions/captionStyles.ts';
@@ -67,6 +68,19 @@ export async function rowsOfClip(
   };
 }
 
+const captionsFolder = `${clipPagesFolder}/captions`;
+const captionsOf = async (project: Folder, id: string): Promise<ProjectPath[]> => {
+  const names = (await unlessMissing(readdir(join(project, captionsFolder)))) ?? [];
+  return names.filter((name) => name.startsWith(`${id}-`)).map((name) => `${captionsFolder}/${name}`);
+};
+
+/** The page of a clip as it is, with its captions. */
+export async function readClipPage(project: Folder, id: string): Promise<ClipFiles> {
+  const paths = [clipPageOf(id), ...(await captionsOf(project, id))];
+  const texts = paths.map(async (path) => [path, String(await readInside(project, path))] as const);
+  return Object.fromEntries(await Promise.all(texts));
+}
+
 /** The pages of clips, with all that they show; files of earlier captions go. */
 export async function makeClipPages(
   project: Folder,
@@ -76,8 +90,6 @@ export async function makeClipPages(
   signal: AbortSignal,
 ): Promise<ClipFiles> {
   const { cameras, grades, rows } = episode;
-  const folder = `${clipPagesFolder}/captions`;
-  const before = (await unlessMissing(readdir(join(project, folder)))) ?? [];
   const files: ClipFiles = {};
   for (const { captions, end, id, start, title, titleStyle } of clips) {
     const range = { start, end };
@@ -91,7 +103,7 @@ export async function makeClipPages(
     const said = words.filter((word) => !title || word.start >= titleSeconds);
     const looks = captions === undefined ? captionLooks(cameras.labels, said) : pickedLooks(captions);
     const dressed = await withCaptions(id, page, own, said, looks, maker.styleOf);
-    for (const name of before.filter((one) => one.startsWith(`${id}-`))) files[`${folder}/${name}`] = null;
+    for (const path of await captionsOf(project, id)) files[path] = null;
     Object.assign(files, dressed.files, { [clipPageOf(id)]: dressed.html });
   }
   return files;

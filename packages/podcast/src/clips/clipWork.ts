@@ -14,6 +14,7 @@ import {
   type CutEpisode,
   cutEpisode,
   makeClipPages,
+  readClipPage,
   rowsOfClip,
 } from './clipPages.ts';
 import { type ClipPick, findClips, isProfane, overlap, pickOf } from './findClips.ts';
@@ -274,7 +275,11 @@ export function createClipWork(parts: ClipWorkParts) {
         ...(titleStyle !== undefined && { titleStyle }),
         ...(captions !== undefined && { captions }),
       };
-      const files = await makeClipPages(project, episode, [styled], parts, never);
+      // What somebody has made of the page comes along, unless another look is asked for.
+      const isOwn = titleStyle === undefined && captions === undefined && (await isWorkedOn(project, clip));
+      const files = isOwn
+        ? await readClipPage(project, clip.id)
+        : await makeClipPages(project, episode, [styled], parts, never);
       const written = Object.entries(files).filter((file): file is [string, string] => file[1] !== null);
       const { own: rows } = await rowsOfClip(project, episode, styled, parts, never);
       return { clip: styled, episode, files: Object.fromEntries(written), rows };

@@ -57,6 +57,9 @@ const gone = () => new Refusal('That version is gone.');
 const moveMs = 5000;
 const notNow = 'Something is being made in this version. Wait for it, or stop it, then make a new version.';
 
+const versionName = (typed: unknown): string =>
+  typeof typed === 'string' ? typed.replace(/\s+/g, ' ').trim().slice(0, 80) : '';
+
 /** Several edits of one recording. Each is a project of its own; Main's folder has the list of them. */
 export function createProjectVersions(parts: VersionsParts) {
   const { folderOf, find } = createVersionFinder(parts.places);
@@ -150,7 +153,12 @@ export function createProjectVersions(parts: VersionsParts) {
   }
 
   /** The folder is copied before anything is written down, so that a failure leaves the versions as they were. */
-  async function make(project: Folder, seed: readonly unknown[], { name, prepare, background, fork }: NewVersion) {
+  async function make(
+    project: Folder,
+    seed: readonly unknown[],
+    { name: typed, prepare, background, fork }: NewVersion,
+  ) {
+    const name = versionName(typed);
     if (parts.isBusy(project)) throw new Refusal(notNow);
     const found = await find(project);
     const root = found?.root ?? project;
@@ -232,7 +240,7 @@ export function createProjectVersions(parts: VersionsParts) {
     },
 
     async rename(project: Folder, versionId: string, typed: unknown): Promise<void> {
-      const wanted = typeof typed === 'string' ? typed.replace(/\s+/g, ' ').trim().slice(0, 80) : '';
+      const wanted = versionName(typed);
       if (!wanted) throw new Refusal('Give the version a name.');
       const renamed = await change(project, async (found) => {
         const { tree } = found.file;
@@ -267,13 +275,8 @@ export function createProjectVersions(parts: VersionsParts) {
 
     /** Answers the folder of the new version, where the change was to make one. */
     async changePiece(project: Folder, asked: PieceChange): Promise<Folder | null> {
-      const { nodeId, label, scope } = asked;
-      if (
-        typeof nodeId !== 'string' ||
-        typeof label !== 'string' ||
-        typeof asked.settings !== 'object' ||
-        !asked.settings
-      )
+      const { nodeId, label, scope, settings } = (asked ?? {}) as Partial<PieceChange>;
+      if (typeof nodeId !== 'string' || typeof label !== 'string' || typeof settings !== 'object' || !settings)
         throw new Refusal('A change names a piece, its settings and a label.');
       const { file, versionId } = await findOr(project);
       applyPieceChange(file.tree, versionId, asked); // refuses what cannot be
