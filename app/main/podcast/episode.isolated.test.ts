@@ -70,6 +70,8 @@ test('a page changed by hand is known for it; a speaker gets captions of their o
   const captionPick = { style: 'marker', highlight: '#ff9a86' };
   expect(await app.call('podcast.captionPick', project, captionPick)).toMatchObject({ captionPick });
   expect(await readFile(file, 'utf8')).toContain('data-caption-style="marker"');
+  await app.call('agent.stepHistory', project, 'undo');
+  expect((await status()).captionPick, 'one press takes it back').toBeUndefined();
 
   // The shelf of captions gives all the same look, and that stays when the cut is another one.
   const { rows } = JSON.parse(await readFile(join(project, records.episode), 'utf8')) as EpisodeRows;

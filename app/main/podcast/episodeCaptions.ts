@@ -7,11 +7,13 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { jsonText } from '@vantora/system/files/jsonFile.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { z } from 'zod';
 import type { Host } from '../host.ts';
 import { captionPartsOf } from '../words/captionService.ts';
 import { episodesOf } from './episodeService.ts';
 import { podcastOf } from './podcastService.ts';
+import { versionsOf } from './versionService.ts';
 
 const colour = z
   .string()
@@ -31,6 +33,14 @@ export async function setEpisodeCaptions(host: Host, project: Folder, given: unk
       cameras.labels = { ...(cameras.labels ?? noLabels()), captionPick: JSON.parse(JSON.stringify(pick)) };
     },
     (cameras) => episodesOf(host).redress(project, cameras),
+    async (entryId) => {
+      const piece = { piece: 'cap', settings: { pick }, label: title };
+      // For the versions of the episode, which stands without them.
+      if (entryId !== null)
+        await versionsOf(host)
+          .recordPieces(project, [piece], entryId)
+          .catch((failure: unknown) => noteError(failure, 'episodeCaptions'));
+    },
   );
 }
 

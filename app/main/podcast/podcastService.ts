@@ -154,16 +154,18 @@ export const podcastOf = oncePerApp((host: Host) => {
       step: string | StepInfo,
       change: (cameras: CameraRecord) => unknown,
       more: (cameras: CameraRecord) => FilesOfStep | Promise<FilesOfStep> = () => ({}),
+      written: (entryId: string | null) => unknown = () => undefined,
     ): Promise<PodcastStatus> {
       runs.assertIdle(project);
-      await withFileLock(project, async () => {
+      const entryId = await withFileLock(project, async () => {
         runs.assertIdle(project);
         const cameras = structuredClone(await readCameraRecord(project));
         if (!cameras) throw new Refusal('This project has no podcast cameras yet. Line up a recording first.');
         await change(cameras);
         const info = typeof step === 'string' ? { label: step } : step;
-        await writeStep(project, info, { ...(await more(cameras)), [records.cameras]: jsonText(cameras) });
+        return writeStep(project, info, { ...(await more(cameras)), [records.cameras]: jsonText(cameras) });
       });
+      await written(entryId);
       return announce(project);
     },
   };

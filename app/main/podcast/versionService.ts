@@ -48,6 +48,7 @@ export const versionsOf = oncePerApp((host: Host) => {
     },
     isBusy,
     stepsOf: async (project) => (await histories.historyOrNone(project))?.list() ?? [],
+    besideHistory: histories.amend,
     async episodeSeconds(project) {
       const rows = (await readJsonOr(join(project, records.episode), null).catch(() => null)) as { duration?: unknown };
       return typeof rows?.duration === 'number' ? rows.duration : null;

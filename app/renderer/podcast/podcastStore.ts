@@ -19,7 +19,8 @@ export type CutResult = EpisodeMade | { ok: true; undone: true; note?: string };
 interface StartProblem {
   message: string;
   folder: Folder;
-  footage: boolean;
+  /** Of one's own footage, these files; of a session with several cameras none are named. */
+  footage: readonly string[] | undefined;
   /** This project has a cut of another recording, which needs a project of its own. */
   hasCut: boolean;
 }

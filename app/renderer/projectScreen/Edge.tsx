@@ -27,7 +27,8 @@ export function Edge({ label, panel, size, least, most, onSize }: EdgeProps) {
   const { keys, grown } = ways[panel];
   /** The window may hold a panel narrower than the person has drawn it: that size is kept for a wider window. */
   const change = (wanted: number) => {
-    if (most === undefined || size < most || wanted < size) onSize(wanted);
+    if (most === undefined) onSize(wanted);
+    else if (size < most || wanted < size) onSize(Math.min(wanted, most));
   };
   const place = panel === 'below' ? '-my-1 h-2 cursor-row-resize' : '-mx-1 w-2 cursor-col-resize';
   return (

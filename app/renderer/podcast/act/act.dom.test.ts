@@ -16,8 +16,9 @@ test('a recording that is refused leaves its reason, and a project that has a cu
     throw new Error('This project already has a cut.');
   };
   fakeDesktop({ podcast: { start: refuse, status: async () => status } });
-  await expect(startPodcast('/taken', '/other')).rejects.toThrow('already has a cut');
-  expect(podcastOf('/taken').startProblem).toMatchObject({ folder: '/other', hasCut: true });
+  await expect(startPodcast('/taken', '/other', { footage: ['a.mp4'] })).rejects.toThrow('already has a cut');
+  const kept = { folder: '/other', footage: ['a.mp4'], hasCut: true };
+  expect(podcastOf('/taken').startProblem, 'the next try takes the same files').toMatchObject(kept);
 
   status = { state: 'failed', folder: '/other', error: 'CAM C has no sound.' };
   await expect(startPodcast('/taken', '/other')).rejects.toThrow();

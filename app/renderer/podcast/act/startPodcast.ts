@@ -17,6 +17,8 @@ export async function startPodcast(project: Folder, folder: Folder, options: Sta
   changePodcast(project, {
     startProblem: null,
     closed: false,
+    // Another line-up has other guesses, and asks anew.
+    ...{ answered: {}, back: null },
     known: true,
     runsSince: Date.now(),
     status: { ...workflow, state: 'running', run: 'cameras', progress: null },
@@ -36,7 +38,9 @@ export async function startPodcast(project: Folder, folder: Folder, options: Sta
     if (now === undefined) changePodcast(project, { status: { ...workflow, state: 'failed', folder, error: message } });
     else if (now?.state !== 'failed') {
       const hasCut = now?.state === 'done' && now.episode !== undefined;
-      changePodcast(project, { startProblem: { message, folder, footage: isFootage, hasCut } });
+      changePodcast(project, {
+        startProblem: { message, folder, footage: footage ?? (isFootage ? [] : undefined), hasCut },
+      });
     }
     throw failure;
   }

@@ -24,7 +24,7 @@ export function CaptionColour({ brand, channel, onPick, own, picked }: CaptionCo
   const plain = own.toLowerCase();
   const shown = (turned ?? picked ?? plain).toLowerCase();
   const usual = ['#ffffff', ...Object.values(speakerCaptionColors)];
-  const swatches = [...new Set([plain, ...[...brand, ...usual].map((colour) => colour.toLowerCase())])].slice(0, 12);
+  const swatches = [...new Set([plain, ...[...brand, ...usual].map((colour) => colour.toLowerCase())])].slice(0, 9);
   const isOther = !swatches.includes(shown);
   const pick = (colour: string) => onPick(colour === plain ? undefined : colour);
   useEffect(() => {
@@ -40,7 +40,7 @@ export function CaptionColour({ brand, channel, onPick, own, picked }: CaptionCo
   return (
     <div data-caption-control={channel} className="mt-3">
       <b className="font-strong">{labels[channel]}</b>
-      <div role="group" aria-label={labels[channel]} className="mt-2 flex flex-wrap gap-2.5 pl-[3px]">
+      <div role="group" aria-label={labels[channel]} className="mt-2 flex flex-wrap gap-2.5 pl-[3px] narrow:gap-1.5">
         {swatches.map((colour) => (
           <button
             key={colour}

@@ -63,7 +63,7 @@ export function StartProblemNote({ project }: { project: Folder }) {
             size="tool"
             kind="solid"
             busy={busy !== null}
-            onClick={() => void act('again', () => startPodcast(project, folder, footage ? { footage: [] } : {}))}
+            onClick={() => void act('again', () => startPodcast(project, folder, { footage }))}
           >
             Try again
           </Button>

@@ -130,6 +130,11 @@ export function WhoQuestion({ again, project, status }: WhoQuestionProps) {
           <MicList project={project} names={called} />
         </Fold>
       )}
+      {again && status.voices && (
+        <TextButton className="mb-3" onClick={() => changePodcast(project, { back: 'voices' })}>
+          Whose voice is it?
+        </TextButton>
+      )}
       <Problem>{problem}</Problem>
       {asksAnyway ? (
         <RestyleWarning>

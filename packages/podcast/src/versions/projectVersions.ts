@@ -44,6 +44,8 @@ export interface VersionsParts {
   isBusy: (project: Folder, options?: { toLeave?: boolean }) => boolean;
   /** Steps of the project's history, and which of them are undone. */
   stepsOf: (project: Folder) => Promise<readonly { id: string; undone?: boolean }[]>;
+  /** Writes what nobody takes back: it is no step, and none of another program's. */
+  besideHistory: (project: Folder, paths: ProjectPath[], write: () => Promise<void>) => Promise<unknown>;
   episodeSeconds: (project: Folder) => Promise<Seconds | null>;
   onChanged: (project: Folder, view: PodcastVersions) => void;
   trashName: string;
@@ -314,7 +316,7 @@ export function createProjectVersions(parts: VersionsParts) {
       const pieces = given.map(checkPiece);
       const isStep = typeof entryId === 'string' && (await parts.stepsOf(project)).some(({ id }) => id === entryId);
       if (!isStep) throw new Refusal("That step is not in this project's history.");
-      await addPieces(project, pieces, entryId);
+      await parts.besideHistory(project, [records.pieces], () => addPieces(project, pieces, entryId));
       if (!(await find(project))) return;
       await change(project, async ({ file, versionId }) => {
         let { tree } = file;

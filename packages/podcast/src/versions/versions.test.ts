@@ -36,6 +36,7 @@ async function makeTalk() {
     discard: throwAway,
     isBusy: (project) => busy.has(project),
     stepsOf: async () => [{ id: 'made' }, { id: 'taken back', undone: true }],
+    besideHistory: (_project, _paths, write) => write(),
     episodeSeconds: async () => 600,
     onChanged: (_project, view) => told.push(view),
     trashName: 'the Trash',
