@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { laneElements, readLanes } from './colourLanes.ts';
 import { readControls } from './controls.ts';
+import { records } from '../projectPaths.ts';
 import { cubeWith } from './gradeCubes.ts';
 import { gradedPictures, lanedCameras, readGrades, setLaneGrade, setLaneGrades } from './laneGrades.ts';
 
@@ -66,6 +67,14 @@ test('a grade reaches the episode and its clips in one step', async () => {
     'Cam B': { exposure: 0.5 },
   });
   expect((await readGrades(folder)).cameras).toEqual(looked.grades);
+
+  // What was fitted to one recording says nothing of the next.
+  const session = { duration: 9, clips: [], audio: [], flags: [] };
+  const analysis = { cameras: [], session, takes: [], mics: [] };
+  await setLaneGrades(folder, {}, { label: 'Grade', matches: { 'Cam B': {} } }, write);
+  expect((await readGrades(folder)).matches).toEqual({ 'Cam B': {} });
+  await writeInside(folder, records.cameras, JSON.stringify({ schema: 1, folder: '/next', analysis }));
+  expect((await readGrades(folder)).matches).toBeUndefined();
 });
 
 test('a camera that only a clip shows is graded too', async () => {

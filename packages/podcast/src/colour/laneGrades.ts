@@ -13,6 +13,8 @@ import { z } from 'zod';
 import { readRows } from '../episode/readEpisode.ts';
 import { clipPagesFolder, records } from '../projectPaths.ts';
 import { readRecord } from '../readRecord.ts';
+import { readCameraRecord } from '../session/cameraRecord.ts';
+import { sessionKey } from '../words/sessionWords.ts';
 import { hasLanes, lanedPictures, readLanes, writeLanes } from './colourLanes.ts';
 import { addedControls, readControls, setControls } from './controls.ts';
 import { baseOf, type CubeAsk, cubePartOf } from './gradeCubes.ts';
@@ -33,10 +35,19 @@ const gradesRecord = z.object({
   cameras: z.record(z.string(), grade),
   /** What was fitted to each camera, under all looks. */
   matches: z.record(z.string(), grade).optional(),
+  /** The recording that it was fitted to: cameras of the next one may have the same names. */
+  matchedIn: z.string().optional(),
 });
 
+async function recordingOf(project: Folder): Promise<string | undefined> {
+  const cameras = await readCameraRecord(project);
+  return cameras && sessionKey(cameras);
+}
+
 export async function readGrades(project: Folder): Promise<{ cameras: Grades; matches?: Grades }> {
-  return ((await readRecord(project, records.grades, gradesRecord)) ?? { cameras: {} }) as { cameras: Grades };
+  const { cameras = {}, matchedIn, matches } = (await readRecord(project, records.grades, gradesRecord)) ?? {};
+  const isKnown = matches !== undefined && matchedIn === (await recordingOf(project));
+  return { cameras, ...(isKnown && { matches }) } as { cameras: Grades; matches?: Grades };
 }
 
 async function episodePage(project: Folder): Promise<string> {
@@ -97,6 +108,7 @@ export async function setLaneGrades(
         ...before,
         cameras: { ...before.cameras, ...grades },
         ...(matches && { matches }),
+        matchedIn: await recordingOf(project),
       }),
       [FILM_PAGE]: writeLanes(await episodePage(project), grades),
     };
