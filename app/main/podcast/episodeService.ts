@@ -93,7 +93,7 @@ export const episodesOf = oncePerApp((host: Host) => {
       page = dressed.html;
       Object.assign(files, dressed.files);
     }
-    for (const path of leftoverCaptions(Object.keys(before), { html: page, files })) files[path] = null;
+    for (const path of leftoverCaptions(Object.keys(before), { html: page, files, others })) files[path] = null;
     return { ...files, [FILM_PAGE]: page };
   }
 

@@ -7,16 +7,16 @@ import { join } from 'node:path';
 
 const folder = 'compositions';
 
-/** The pages whose names captions may have: those that the app has written, and others that must stay. */
-export async function captionFilesIn(
-  project: Folder,
-): Promise<Record<'captions' | 'others', Record<ProjectPath, string>>> {
-  const found = { captions: {}, others: {} } as Record<'captions' | 'others', Record<ProjectPath, string>>;
+type Kind = 'captions' | 'others';
+
+/** The captions that the app has written, and the other scenes, which must stay. */
+export async function captionFilesIn(project: Folder): Promise<Record<Kind, Record<ProjectPath, string>>> {
+  const found = { captions: {}, others: {} } as Record<Kind, Record<ProjectPath, string>>;
   for (const name of (await unlessMissing(readdir(join(project, folder)))) ?? []) {
-    if (!/^captions-.*\.html$/i.test(name)) continue;
+    if (!/^[^.].*\.html$/i.test(name)) continue;
     const path = `${folder}/${name}`;
-    const html = String(await readInside(project, path));
-    found[isCaptionPage(html) ? 'captions' : 'others'][path] = html;
+    const html = String((await unlessMissing(readInside(project, path))) ?? '');
+    found[/^captions-/i.test(name) && isCaptionPage(html) ? 'captions' : 'others'][path] = html;
   }
   return found;
 }
@@ -24,9 +24,15 @@ export async function captionFilesIn(
 /** Captions that neither the new page nor a scene of it shows. Names are compared as disks do that ignore case. */
 export function leftoverCaptions(
   captions: readonly ProjectPath[],
-  { html, files }: { html: string; files: Record<ProjectPath, string | null> },
+  {
+    html,
+    files,
+    others,
+  }: { html: string; files: Record<ProjectPath, string | null>; others: Record<ProjectPath, string> },
 ): ProjectPath[] {
-  const texts = [html, ...Object.values(files)].join('\n').toLowerCase();
+  const texts = [html, ...Object.values({ ...others, ...files })].join('\n').toLowerCase();
   const written = new Set(Object.keys(files).map((path) => path.toLowerCase()));
-  return captions.filter((path) => !written.has(path.toLowerCase()) && !texts.includes(path.toLowerCase())).toSorted();
+  // Scenes may name what lies beside them without the folder.
+  const isShown = (path: ProjectPath) => texts.includes(path.slice(folder.length + 1).toLowerCase());
+  return captions.filter((path) => !written.has(path.toLowerCase()) && !isShown(path)).toSorted();
 }

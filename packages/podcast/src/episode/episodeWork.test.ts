@@ -1,5 +1,6 @@
 import type { RecordedWord } from '@vantora/studio-contracts/podcast/cutPlan.ts';
 import { expect, test } from 'vitest';
+import { leftoverCaptions } from './captionFiles.ts';
 import { episodeWork } from './episodeWork.ts';
 
 /** Two words a second. */
@@ -45,4 +46,14 @@ test('an answer that is only a sound is no pause', () => {
     settings: { style: 'calm', silence: 'faster', fillers: 'cut', noise: 'keep', production: 'keep' },
   });
   expect(played.map(({ text }) => text)).toContain('Mhm.');
+});
+
+test('captions go when no page shows them any more, however it writes their name', () => {
+  const captions = ['a', 'b', 'c', 'd'].map((name) => `compositions/captions-${name}.html`);
+  const left = leftoverCaptions(captions, {
+    html: '<div data-composition-src="Compositions/Captions-A.html"></div>',
+    files: { 'compositions/captions-b.html': 'new' },
+    others: { 'compositions/intro.html': '<div data-composition-src="captions-c.html"></div>' },
+  });
+  expect(left).toEqual(['compositions/captions-d.html']);
 });

@@ -59,8 +59,10 @@ export async function adoptRender(project: Folder): Promise<Record<ProjectPath, 
   };
   const settings = { style, silence, fillers, noise, production };
   const plan: EpisodePlan = { schema: 1, ...settings, recording: duration, keep, cuts: [], mutes: [] };
-  const { captions } = await captionFilesIn(project);
-  const gone = leftoverCaptions(Object.keys(captions), { html, files: {} }).map((path) => [path, null] as const);
+  const { captions, others } = await captionFilesIn(project);
+  const gone = leftoverCaptions(Object.keys(captions), { html, files: {}, others }).map(
+    (path) => [path, null] as const,
+  );
   return {
     ...Object.fromEntries(gone),
     [records.plan]: recordText(plan),
