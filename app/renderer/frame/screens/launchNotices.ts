@@ -14,9 +14,7 @@ export async function showLaunchNotices(): Promise<void> {
   if (launch?.closedUnexpectedly && !name) {
     showNotice('Vantora closed unexpectedly last time. Your projects are as they were last saved.');
   }
-  if (launch?.graphicsOff) {
-    showNotice('Graphics acceleration is off, so previews may play slowly.', 'info', null, { untilDismissed: true });
-  }
+  if (launch?.graphicsOff) showNotice('Graphics acceleration is off, so previews may play slowly.');
   if (launch?.runtimeMissing) {
     showNotice('Vantora is getting the tools it needs to make videos. You can start already.');
   }
