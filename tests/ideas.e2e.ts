@@ -118,7 +118,7 @@ test('a banner reaches nothing but Home’s prompt', async () => {
   expect(told.filter((one) => typeof one === 'string')).toEqual([]);
 });
 
-test('the folder of a session that is dropped over the banners becomes an episode; a file goes where it always goes', async () => {
+test('over the banners a file goes where it always goes; of a folder a tab says that it cannot know it', async () => {
   const session = await mkdtemp(join(tmpdir(), 'Episode 12 '));
   await mkdir(join(session, 'camera'));
   await copyFile('dev/films/frames/assets/numbered.mp4', join(session, 'camera/ingrid.mp4'));
@@ -137,7 +137,6 @@ test('the folder of a session that is dropped over the banners becomes an episod
   await drop(join(session, 'guests.txt'));
   await expect.poll(() => page.getByRole('textbox').first().textContent()).toContain('guests.txt');
   await drop(session);
-  await page.getByText('Cut this session as an episode.').first().waitFor();
-  await page.getByText('ingrid.mp4').first().waitFor();
+  await page.getByText('Drop the recording session on the window of Vantora.').waitFor();
   await rm(session, { recursive: true });
 });
