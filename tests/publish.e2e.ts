@@ -32,8 +32,12 @@ async function allow() {
 
 test('a film is exported, its channel connected, and it goes out once; the calendar shows it', async () => {
   const page = app.page();
-  const opened = page.context().waitForEvent('page');
   await page.getByRole('navigation', { name: 'Projects' }).getByRole('button', { name: 'Sign in' }).click();
+  // Where the app is busy, its answer comes too late for the browser to let a page open by itself.
+  const openPage = page.getByRole('dialog').getByText('Open the page');
+  await openPage.waitFor();
+  const opened = page.context().waitForEvent('page');
+  await openPage.click();
   const site = await opened;
   await site.getByRole('button', { name: /Ada Holm/ }).click();
   await site.getByRole('heading', { name: "You're connected" }).waitFor();
