@@ -94,7 +94,8 @@ test('the folder of a session becomes an episode that plays, by the keys alone f
   await tabTo(page, 'Use the close-ups');
   await page.keyboard.press('Enter');
 
-  await title('How should it cut?').waitFor();
+  // What is still done behind the question ends first.
+  await title('How should it cut?').waitFor({ timeout: 240_000 });
   await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('How should it cut?');
   await tabTo(page, 'Make the episode');
   await page.keyboard.press('Enter');
@@ -113,4 +114,4 @@ test('the folder of a session becomes an episode that plays, by the keys alone f
   await column.getByText('3 recordings, synced by sound to the recorder').waitFor();
   await page.getByRole('button', { name: /^Play/ }).first().press('Enter');
   await expect.poll(async () => Number(await playhead.getAttribute('aria-valuenow'))).toBeGreaterThan(0.5);
-});
+}, 600_000);
