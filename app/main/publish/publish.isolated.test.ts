@@ -1,9 +1,7 @@
-import { recordMeta } from '@vantora/exports/exportMeta.ts';
-import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { openHouse } from '../../../dev/service/house.ts';
+import { exportNow } from '../exports/exportNow.testkit.ts';
 import { type AppInHome, startInHome } from '../projects/app.testkit.ts';
-import { studioOf } from '../studio/studioService.ts';
 
 let house: Awaited<ReturnType<typeof openHouse>>;
 let app: AppInHome;
@@ -33,10 +31,7 @@ test('nothing leaves before the person has said yes, and one yes is one post', a
   await service('/dev/posts', { connected: [`${house.accounts.people[0]!.id} youtube`] });
   expect(await publish()).toMatchObject({ error_code: 'no_export' });
 
-  const file = app.at('Videos/boat.mp4');
-  await runFfmpeg(['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=10:d=2', '-pix_fmt', 'yuv420p', file]);
-  const fingerprint = await studioOf(app.host).signatureOf(film);
-  await recordMeta(film, 'boat', { status: 'complete', exportedTo: file, folder: film, fingerprint });
+  await exportNow(app, film, 'boat');
 
   expect(await publish({ thumbnail_at_seconds: 5 })).toMatchObject({ error_code: 'invalid_thumbnail_at_seconds' });
   expect(await publish({ scheduled_at: '' })).toMatchObject({ error_code: 'invalid_scheduled_at' });

@@ -1,5 +1,3 @@
-import { recordMeta } from '@vantora/exports/exportMeta.ts';
-import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { GrantAnswer, ReviewGrant, ReviewStatus } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import type { ReviewComment, ReviewFeed } from '@vantora/studio-contracts/sharing/reviewFeed.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
@@ -10,8 +8,8 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { PageState } from '../../../dev/service/reviewPage/pageState.ts';
 import { openHouse } from '../../../dev/service/house.ts';
+import { exportNow } from '../exports/exportNow.testkit.ts';
 import { type AppInHome, startInHome } from '../projects/app.testkit.ts';
-import { studioOf } from '../studio/studioService.ts';
 
 let house: Awaited<ReturnType<typeof openHouse>>;
 let app: AppInHome;
@@ -22,14 +20,6 @@ const service = async (path: string, body?: object) => {
   const answer = await fetch(house.address + path, body && { method: 'POST', body: JSON.stringify(body) });
   return (answer.status === 204 ? {} : await answer.json()) as Record<string, unknown>;
 };
-
-/** As if the project had been exported the way it is now. */
-async function exportNow(project: string, name: string) {
-  const file = app.at(`Videos/${name}.mp4`);
-  await runFfmpeg(['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=10:d=2', '-pix_fmt', 'yuv420p', file]);
-  const fingerprint = await studioOf(app.host).signatureOf(project);
-  await recordMeta(project, name, { status: 'complete', exportedTo: file, folder: project, fingerprint });
-}
 
 beforeAll(async () => {
   house = await openHouse();
@@ -45,7 +35,7 @@ afterAll(async () => {
 test('a film goes to its review page after a yes, and not before', async () => {
   expect(await app.call('review.enabled')).toBe(true);
   expect(await app.call('review.status', film)).toBeNull();
-  await exportNow(film, 'one');
+  await exportNow(app, film, 'one');
   expect(await app.call('review.share', film, null, 'public')).toBe('Nothing was uploaded.');
   expect(await service('/dev/reviews')).toEqual([]);
 
@@ -103,7 +93,7 @@ test('people are invited, sent away and invited again', async () => {
 test('a link that cannot move to another workspace stays where it is, and then moves', async () => {
   await app.call('watcher.start', film);
   // With its first picture for Home the film's clips have got their ids.
-  await exportNow(film, 'two');
+  await exportNow(app, film, 'two');
   const before = await app.call<ReviewStatus>('review.status', film);
   const opens = async ({ url }: ReviewStatus) =>
     (await fetch(url!.replace('/r/', '/v1/vantora/reviews/') + '/page')).status;

@@ -1,7 +1,7 @@
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import type { PublishPlatform } from '@vantora/studio-contracts/publish/publishRecords.ts';
 
-interface PlatformWords {
+interface Platform {
   name: string;
   icon: IconName;
   /** What the person owns there. */
@@ -18,21 +18,15 @@ interface PlatformWords {
   terms: { href: string; label: string };
   /** Where to look for a post that may be out. */
   check: { href: string; place: string };
-
-  // The calendar and the figures
-  notOnYet: string;
-  didNotReach: string;
-  unknownOutcome: string;
-  openOn: string;
-  statsHeading: string;
+  /** What a film becomes there. */
+  post: string;
   likesLabel: string;
-  statsRemoved: string;
-  statsNotConnected: string;
 }
 
-export const platformWords: Record<PublishPlatform, PlatformWords> = {
+const platforms: Record<PublishPlatform, Platform> = {
   youtube: {
     name: 'YouTube',
+    post: 'video',
     icon: 'youtube',
     account: 'channel',
     signIn: 'Google sign-in',
@@ -42,17 +36,11 @@ export const platformWords: Record<PublishPlatform, PlatformWords> = {
     verb: 'is uploaded',
     terms: { href: 'https://www.youtube.com/t/terms', label: 'YouTube Terms' },
     check: { href: 'https://studio.youtube.com', place: 'YouTube Studio' },
-    notOnYet: 'Not on YouTube yet.',
-    didNotReach: 'The video didn’t reach YouTube, so nothing was posted.',
-    unknownOutcome: 'The video may already be on YouTube. Check your channel before trying again.',
-    openOn: 'Open on YouTube',
-    statsHeading: 'On YouTube',
     likesLabel: 'Likes',
-    statsRemoved: 'This video was removed on YouTube.',
-    statsNotConnected: 'Reconnect YouTube to see the numbers.',
   },
   instagram: {
     name: 'Instagram',
+    post: 'reel',
     icon: 'instagram',
     account: 'profile',
     signIn: 'Instagram',
@@ -62,17 +50,11 @@ export const platformWords: Record<PublishPlatform, PlatformWords> = {
     verb: 'is posted',
     terms: { href: 'https://help.instagram.com/581066165581870', label: 'Instagram Terms' },
     check: { href: 'https://www.instagram.com', place: 'Instagram' },
-    notOnYet: 'Not on Instagram yet.',
-    didNotReach: 'The reel didn’t reach Instagram, so nothing was posted.',
-    unknownOutcome: 'The reel may already be on Instagram. Check your profile before trying again.',
-    openOn: 'Open on Instagram',
-    statsHeading: 'On Instagram',
     likesLabel: 'Likes',
-    statsRemoved: 'This reel was removed on Instagram.',
-    statsNotConnected: 'Reconnect Instagram to see the numbers.',
   },
   linkedin: {
     name: 'LinkedIn',
+    post: 'post',
     icon: 'linkedin',
     account: 'profile',
     signIn: 'LinkedIn',
@@ -82,13 +64,28 @@ export const platformWords: Record<PublishPlatform, PlatformWords> = {
     verb: 'is posted',
     terms: { href: 'https://www.linkedin.com/legal/user-agreement', label: 'LinkedIn Terms' },
     check: { href: 'https://www.linkedin.com/feed', place: 'LinkedIn' },
-    notOnYet: 'Not on LinkedIn yet.',
-    didNotReach: 'The post didn’t reach LinkedIn, so nothing was posted.',
-    unknownOutcome: 'The post may already be on LinkedIn. Check your profile before trying again.',
-    openOn: 'Open on LinkedIn',
-    statsHeading: 'On LinkedIn',
     likesLabel: 'Reactions',
-    statsRemoved: 'This post was removed on LinkedIn.',
-    statsNotConnected: 'Reconnect LinkedIn to see the numbers.',
   },
 };
+
+/** The sentences of the calendar and of the figures are the same for all. */
+function wordsOf(platform: PublishPlatform) {
+  const words = platforms[platform];
+  const { account, name, post } = words;
+  return {
+    ...words,
+    notOnYet: `Not on ${name} yet.`,
+    didNotReach: `The ${post} didn’t reach ${name}, so nothing was posted.`,
+    unknownOutcome: `The ${post} may already be on ${name}. Check your ${account} before trying again.`,
+    openOn: `Open on ${name}`,
+    statsHeading: `On ${name}`,
+    statsRemoved: `This ${post} was removed on ${name}.`,
+    statsNotConnected: `Reconnect ${name} to see the numbers.`,
+  };
+}
+
+export const platformWords = {
+  youtube: wordsOf('youtube'),
+  instagram: wordsOf('instagram'),
+  linkedin: wordsOf('linkedin'),
+} satisfies Record<PublishPlatform, unknown>;

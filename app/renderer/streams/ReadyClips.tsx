@@ -1,3 +1,4 @@
+import { PopoverTitle } from '@vantora/kit/popups/PopoverTitle.tsx';
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
@@ -6,7 +7,6 @@ import type { ReactNode } from 'react';
 import { useRecentProjects } from '../frame/project/recentProjects.ts';
 import { ClipPicture } from './ClipPicture.tsx';
 import { countOf } from './countOf.ts';
-import { PanelHead } from './PanelHead.tsx';
 import { act, openClip, useStreams } from './streamStore.ts';
 
 interface ReadyClipsProps extends Extract<StreamState, { state: 'ready' }> {
@@ -19,7 +19,9 @@ export function ReadyClips({ children, clips, message, vision }: ReadyClipsProps
   const busy = useStreams((streams) => streams.busy);
   return (
     <>
-      <PanelHead title={clips.length ? `${countOf(clips.length, 'clip')} from your stream` : 'No clips this time'} />
+      <PopoverTitle large>
+        {clips.length ? `${countOf(clips.length, 'clip')} from your stream` : 'No clips this time'}
+      </PopoverTitle>
       <p className="mb-3 text-read text-ink-2">{message}</p>
       {clips.length > 0 && (
         <ul className="grid grid-cols-5 items-start gap-1.5">

@@ -1,3 +1,4 @@
+import { PopoverTitle } from '@vantora/kit/popups/PopoverTitle.tsx';
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
@@ -7,7 +8,6 @@ import { channelAddress, type StreamClipsStatus } from '@vantora/studio-contract
 import { useEffect } from 'react';
 import { useNow } from '../frame/useNow.ts';
 import { countOf } from './countOf.ts';
-import { PanelHead } from './PanelHead.tsx';
 import { ReadyClips } from './ReadyClips.tsx';
 import { readSettings, stopWatching, useStreams } from './streamStore.ts';
 import { StreamForm } from './StreamForm.tsx';
@@ -46,7 +46,9 @@ function View({ status, twitch }: { status: StreamClipsStatus; twitch: ReturnTyp
     case 'connecting':
       return (
         <>
-          <PanelHead title="Connecting to OBS" mark={<SmallSpinner />} />
+          <PopoverTitle large mark={<SmallSpinner />}>
+            Connecting to OBS
+          </PopoverTitle>
           <Stop label="Cancel" />
         </>
       );
@@ -80,7 +82,9 @@ function Waiting({ channel }: { channel: string | null }) {
   const startsRecording = useStreams((streams) => streams.draft.autoRecord);
   return (
     <>
-      <PanelHead title={channel === null ? 'Watching OBS for a recording' : 'Watching for your stream'} />
+      <PopoverTitle large>
+        {channel === null ? 'Watching OBS for a recording' : 'Watching for your stream'}
+      </PopoverTitle>
       {channel !== null && (
         <p className="mb-2 text-read text-ink-2">
           <span className="sr-only">Watching for your stream on </span>
@@ -100,7 +104,7 @@ function Waiting({ channel }: { channel: string | null }) {
 function Live({ built, chat, moments, replay, since }: In<'live'>) {
   return (
     <>
-      <PanelHead title={`${countOf(moments, 'moment')} · ${built} ready`} mark={<LiveDiamond />} />
+      <PopoverTitle large mark={<LiveDiamond />}>{`${countOf(moments, 'moment')} · ${built} ready`}</PopoverTitle>
       <p className="text-read text-ink-2">
         {since === undefined ? 'Start Recording in OBS, or there is nothing to cut from.' : <LiveFor since={since} />}
       </p>
@@ -131,7 +135,7 @@ function Building({ done, of }: In<'building'>) {
   const title = of === 0 ? 'Building clips…' : `Building clip ${Math.min(done + 1, of)} of ${of}`;
   return (
     <>
-      <PanelHead title={title} />
+      <PopoverTitle large>{title}</PopoverTitle>
       <p className="mb-3 text-read text-ink-2">Finished clips are kept.</p>
       <ProgressBar label={title} fraction={of === 0 ? 0 : done / of} />
       <Stop label="Stop" />

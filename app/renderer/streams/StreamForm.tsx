@@ -1,10 +1,10 @@
+import { PopoverTitle } from '@vantora/kit/popups/PopoverTitle.tsx';
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Checkbox } from '@vantora/kit/controls/Checkbox.tsx';
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { type ReactNode, useId } from 'react';
 import { OverlayPicker } from './OverlayPicker.tsx';
-import { PanelHead } from './PanelHead.tsx';
 import { connect, editDraft, useStreams } from './streamStore.ts';
 import { useYoutube, YoutubeLine } from './YoutubeLine.tsx';
 import type { Twitch } from './useTwitch.ts';
@@ -20,7 +20,7 @@ export function StreamForm({ failure, twitch }: { failure: string | null; twitch
         void connect();
       }}
     >
-      <PanelHead title="Stream clips" />
+      <PopoverTitle large>Stream clips</PopoverTitle>
       <p className="mb-3 text-read text-ink-2">Go live as always. The best moments are cut while you stream.</p>
       <div className="mb-3.5 grid grid-cols-[152px_1fr] items-center gap-x-2.5 gap-y-1.5">
         <Row label="Twitch channel">

@@ -1,5 +1,5 @@
+import { PopoverTitle } from '@vantora/kit/popups/PopoverTitle.tsx';
 import { Button, buttonLook } from '@vantora/kit/controls/Button.tsx';
-import { PanelHead } from './PanelHead.tsx';
 import type { Twitch } from './useTwitch.ts';
 
 /** Twitch asks for a code once, on a page of its own. */
@@ -7,7 +7,7 @@ export function TwitchCode({ twitch: { cancel, view } }: { twitch: Twitch }) {
   const { userCode, verificationUri } = view?.state === 'code' ? view : {};
   return (
     <>
-      <PanelHead title="Connect Twitch" />
+      <PopoverTitle large>Connect Twitch</PopoverTitle>
       <p className="text-read text-ink-2">
         {userCode
           ? 'Enter this code on Twitch. This panel goes on by itself.'

@@ -1,9 +1,7 @@
 import { BACK_TO_APP, loopbackPage } from '@vantora/account/signIn/loopbackPage.ts';
+import { openLoopback } from '@vantora/account/signIn/openLoopback.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import type { PublishPlatform } from '@vantora/studio-contracts/publish/publishRecords.ts';
-import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 
 export const platformNames: Record<PublishPlatform, string> = {
   youtube: 'YouTube',
@@ -23,7 +21,7 @@ export async function openPublishLoopback(platform: PublishPlatform): Promise<Pu
   let answer: (query: URLSearchParams | null) => void;
   const next = new Promise<URLSearchParams | null>((settle) => (answer = settle));
   let isAnswered = false;
-  const server = createServer((request, response) => {
+  const loopback = await openLoopback('[publish] no connect loopback', (request, response) => {
     const [path, query = ''] = (request.url ?? '').split(/\?(.*)/s);
     if (isAnswered || request.method !== 'GET' || path !== '/publish/connected') {
       response.writeHead(404, { 'cache-control': 'no-store', connection: 'close' }).end();
@@ -44,16 +42,10 @@ export async function openPublishLoopback(platform: PublishPlatform): Promise<Pu
     response.writeHead(200, headers).end(html);
     answer(told);
   });
-  server.unref();
-  try {
-    await new Promise<void>((listening, failed) => server.once('error', failed).listen(0, '127.0.0.1', listening));
-  } catch (failure) {
-    console.warn('[publish] no connect loopback:', codeOf(failure));
-    return null;
-  }
-  server.on('error', (failure) => console.warn('[publish] no connect loopback:', codeOf(failure)));
+  if (!loopback) return null;
+  const { port, server } = loopback;
   return {
-    port: (server.address() as AddressInfo).port,
+    port,
     next,
     close() {
       server.close();

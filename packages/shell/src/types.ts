@@ -101,10 +101,7 @@ export type BridgeName = 'desktop' | 'presence' | 'computerTag' | 'screenHelper'
 
 /** A small window above all others, hidden until it is shown. Never transparent per pixel: `outline` cuts its shape instead. */
 export interface Overlay {
-  clickThrough?: boolean;
   focusable?: boolean;
-  /** 0 to 1, the whole window. */
-  opacity?: number;
   /** What of the window there is: rounded rectangles, in logical pixels from its corner. The whole unless given. */
   outline?: (Bounds & { radius: number })[];
 }

@@ -4,12 +4,11 @@ import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { makeEpisode } from '../act/makeEpisode.ts';
-import { RestyleWarning } from '../cut/RestyleWarning.tsx';
 import { seatName } from '../lines/peopleLine.ts';
 import { answerQuestion, changePodcast, keepStatus, podcastOf, type DoneStatus, untilIdle } from '../podcastStore.ts';
-import { Foot } from '../Foot.tsx';
 import { Problem } from '../Told.tsx';
 import { useAct } from '../useAct.ts';
+import { AnswerFoot } from './AnswerFoot.tsx';
 import { pickOf, seatCount, seatsOf } from './cameraPicks.ts';
 import { OffCamera } from './OffCamera.tsx';
 import { TalkingCandidates } from './TalkingCandidates.tsx';
@@ -78,7 +77,6 @@ function VoicePicks({
   );
   const [open, setOpen] = useState<number>();
   const [offCamera, setOffCamera] = useState(voices.offCamera ?? []);
-  const [asksAnyway, setAsksAnyway] = useState(false);
   const { act, busy, problem } = useAct();
   const cameras = new Map(
     rows.flatMap((row) => {
@@ -182,41 +180,18 @@ function VoicePicks({
         </div>
       )}
       <Problem>{problem}</Problem>
-      {asksAnyway ? (
-        <RestyleWarning>
-          <Button size="tool" kind="line" onClick={restyle}>
-            Save voices and restyle anyway
-          </Button>
-          <Button size="tool" onClick={() => setAsksAnyway(false)}>
-            Keep my edits
-          </Button>
-        </RestyleWarning>
-      ) : (
-        <Foot>
-          <Button
-            kind="go"
-            busy={busy !== null}
-            blocked={said ? null : `Say whose voice ${(asked?.voice ?? 0) + 1} is first.`}
-            onClick={() => {
-              if (!again) void act('save', save, { after: next });
-              else if (episode?.edited) setAsksAnyway(true);
-              else restyle();
-            }}
-          >
-            {again ? 'Save voices and restyle' : 'Save voices'}
-          </Button>
-          {again ? (
-            <Button
-              blocked={said ? null : 'Say whose voice it is first.'}
-              onClick={() => void act('save', save, { after: next })}
-            >
-              Just save
-            </Button>
-          ) : (
-            <Button onClick={next}>Skip</Button>
-          )}
-        </Foot>
-      )}
+      <AnswerFoot
+        again={again}
+        edited={episode?.edited}
+        busy={busy !== null}
+        blocked={said ? null : `Say whose voice ${(asked?.voice ?? 0) + 1} is first.`}
+        save="Save voices"
+        restyle="Save voices and restyle"
+        onSave={() => void act('save', save, { after: next })}
+        onRestyle={restyle}
+      >
+        <Button onClick={next}>Skip</Button>
+      </AnswerFoot>
     </div>
   );
 }

@@ -7,13 +7,12 @@ import type { CameraPick } from '@vantora/studio-contracts/podcast/recordingSess
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
 import { track } from '../../frame/reports.ts';
-import { RestyleWarning } from '../cut/RestyleWarning.tsx';
 import { makeEpisode } from '../act/makeEpisode.ts';
 import { pickSettings } from '../cut/cutSettings.ts';
 import { answerQuestion, changePodcast, keepStatus, untilIdle, type DoneStatus } from '../podcastStore.ts';
-import { Foot } from '../Foot.tsx';
 import { Problem } from '../Told.tsx';
 import { useAct } from '../useAct.ts';
+import { AnswerFoot } from './AnswerFoot.tsx';
 import { CameraRowPick } from './CameraRowPick.tsx';
 import { firstPicks, introductionsOf, seatCount, twinsIn, whoLine, withPick } from './cameraPicks.ts';
 import { MicList } from './MicList.tsx';
@@ -36,7 +35,6 @@ export function WhoQuestion({ again, project, status }: WhoQuestionProps) {
   const [names, setNames] = useState(() => Array.from({ length: seatCount(status) }, (_, seat) => people[seat] ?? ''));
   const [picks, setPicks] = useState(() => firstPicks(rows));
   const [keptTwins, setKeptTwins] = useState<readonly string[]>([]);
-  const [asksAnyway, setAsksAnyway] = useState(false);
   const { act, busy, problem } = useAct();
   const called = names.map(
     (name, seat) => name.trim() || (status.mics >= 2 ? `Mic ${seat + 1}` : `Person ${seat + 1}`),
@@ -136,47 +134,27 @@ export function WhoQuestion({ again, project, status }: WhoQuestionProps) {
         </TextButton>
       )}
       <Problem>{problem}</Problem>
-      {asksAnyway ? (
-        <RestyleWarning>
-          <Button size="tool" kind="line" onClick={restyle}>
-            Save and restyle anyway
-          </Button>
-          <Button size="tool" onClick={() => setAsksAnyway(false)}>
-            Keep my edits
-          </Button>
-        </RestyleWarning>
-      ) : (
-        <Foot>
-          <Button
-            kind="go"
-            busy={busy !== null}
-            blocked={blocked}
-            onClick={() => {
-              if (!again) void act('save', save, { after: next });
-              else if (episode?.edited) setAsksAnyway(true);
-              else restyle();
-            }}
-          >
-            {again ? 'Save and restyle' : 'Use the close-ups'}
-          </Button>
-          {again ? (
-            <Button blocked={blocked} onClick={() => void act('save', save, { after: next })}>
-              Just save
-            </Button>
-          ) : (
-            <Button
-              onClick={() => {
-                track('podcast_ui:skip_who');
-                answerQuestion(project, 'who', folder);
-                changePodcast(project, { back: null });
-                if (wide) pickSettings(project, { style: 'one-shot' });
-              }}
-            >
-              {wide ? 'Stay on the wide' : 'Not now'}
-            </Button>
-          )}
-        </Foot>
-      )}
+      <AnswerFoot
+        again={again}
+        edited={episode?.edited}
+        busy={busy !== null}
+        blocked={blocked}
+        save="Use the close-ups"
+        restyle="Save and restyle"
+        onSave={() => void act('save', save, { after: next })}
+        onRestyle={restyle}
+      >
+        <Button
+          onClick={() => {
+            track('podcast_ui:skip_who');
+            answerQuestion(project, 'who', folder);
+            changePodcast(project, { back: null });
+            if (wide) pickSettings(project, { style: 'one-shot' });
+          }}
+        >
+          {wide ? 'Stay on the wide' : 'Not now'}
+        </Button>
+      </AnswerFoot>
     </div>
   );
 }

@@ -1,6 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import { StatusCard } from '@vantora/kit/panels/StatusCard.tsx';
+import type { ReactNode } from 'react';
 import { platformWords } from '../platforms.data.ts';
 import { connectionOf } from '../publishState.ts';
 import { cancelConnect, connect, disconnect } from '../publishStore.ts';
@@ -11,6 +12,15 @@ import type { ScreenProps } from './screenProps.ts';
 export function ConnectScreens({ project: { path }, state, view }: ScreenProps) {
   const { platform } = state;
   const { account, icon, name, signIn } = platformWords[platform];
+  const ways = (again: string, more?: ReactNode) => (
+    <>
+      <Button kind="solid" onClick={go}>
+        {again}
+      </Button>
+      {more}
+      <BackToExport />
+    </>
+  );
   const go = () => void connect(path, platform);
   if (view === 'connecting')
     return (
@@ -29,18 +39,7 @@ export function ConnectScreens({ project: { path }, state, view }: ScreenProps) 
     );
   if (view === 'signin_timed_out')
     return (
-      <StatusCard
-        badge="clock"
-        title="Sign-in didn’t finish"
-        actions={
-          <>
-            <Button kind="solid" onClick={go}>
-              Try again
-            </Button>
-            <BackToExport />
-          </>
-        }
-      >
+      <StatusCard badge="clock" title="Sign-in didn’t finish" actions={ways('Try again')}>
         We didn’t hear back from your browser. Nothing changed on your {name} account.
       </StatusCard>
     );
@@ -48,19 +47,7 @@ export function ConnectScreens({ project: { path }, state, view }: ScreenProps) 
     const target = connectionOf(state)?.channelTitle ?? `your ${account}`;
     const saved = platform === 'youtube' ? 'title and settings are' : 'settings are';
     return (
-      <StatusCard
-        badge={icon}
-        tone="waiting"
-        title={`Reconnect ${name}`}
-        actions={
-          <>
-            <Button kind="solid" onClick={go}>
-              Reconnect {name}
-            </Button>
-            <BackToExport />
-          </>
-        }
-      >
+      <StatusCard badge={icon} tone="waiting" title={`Reconnect ${name}`} actions={ways(`Reconnect ${name}`)}>
         Zentrik can no longer post to {target}. Access may have been removed from your{' '}
         {platform === 'youtube' ? 'Google' : name} account. Nothing was uploaded, and your {saved} saved.
       </StatusCard>
@@ -71,17 +58,12 @@ export function ConnectScreens({ project: { path }, state, view }: ScreenProps) 
       <StatusCard
         badge="youtube"
         title="No YouTube channel found"
-        actions={
-          <>
-            <Button kind="solid" onClick={go}>
-              Reconnect YouTube
-            </Button>
-            <Button kind="line" onClick={() => void disconnect(path)}>
-              Disconnect
-            </Button>
-            <BackToExport />
-          </>
-        }
+        actions={ways(
+          'Reconnect YouTube',
+          <Button kind="line" onClick={() => void disconnect(path)}>
+            Disconnect
+          </Button>,
+        )}
       >
         This Google account doesn’t have a YouTube channel. Create one on YouTube, then connect again.
       </StatusCard>

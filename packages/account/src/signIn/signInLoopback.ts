@@ -1,9 +1,8 @@
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
-import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
-import { type ServerResponse, createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { ServerResponse } from 'node:http';
 
 import { BACK_TO_APP, type ResultWords, loopbackPage } from './loopbackPage.ts';
+import { openLoopback } from './openLoopback.ts';
 
 export interface Loopback {
   port: number;
@@ -42,7 +41,7 @@ export async function openSignInLoopback(
   onCallback: (query: string) => Promise<SignInEnd>,
   vouch: (query: URLSearchParams) => string | null,
 ): Promise<Loopback | null> {
-  const server = createServer((request, response) => {
+  const loopback = await openLoopback('[account] no sign-in loopback', (request, response) => {
     const [path, query = ''] = (request.url ?? '').split(/\?(.*)/s);
     if (request.method === 'GET' && path === '/confirm') {
       const location = vouch(new URLSearchParams(query));
@@ -55,13 +54,5 @@ export async function openSignInLoopback(
         .then((end) => showPage(response, 200, wordsFor(end)));
     } else response.writeHead(404, { connection: 'close' }).end();
   });
-  server.unref();
-  try {
-    await new Promise<void>((listening, failed) => server.once('error', failed).listen(0, '127.0.0.1', listening));
-  } catch (failure) {
-    console.warn('[account] no sign-in loopback:', codeOf(failure));
-    return null;
-  }
-  server.on('error', (failure) => console.warn('[account] no sign-in loopback:', codeOf(failure)));
-  return { port: (server.address() as AddressInfo).port, close: () => void server.close() };
+  return loopback && { port: loopback.port, close: () => void loopback.server.close() };
 }

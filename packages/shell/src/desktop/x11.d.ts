@@ -22,7 +22,6 @@ declare module 'x11' {
     DestroyWindow(window: number): void;
     ConvertSelection(requestor: number, selection: number, target: number, property: number, time: number): void;
     AllocID(): number;
-    GetGeometry(window: number, answer: Answer<{ width: number; height: number }>): void;
     require(
       extension: 'screen-saver',
       answer: Answer<{ QueryInfo(window: number, answer: Answer<{ idle: number }>): void }>,
@@ -41,7 +40,7 @@ declare module 'x11' {
     terminate(): void;
   }
   export interface XShape {
-    Kind: { Bounding: number; Input: number };
+    Kind: { Bounding: number };
     Op: { Set: number };
     Rectangles(
       op: number,

@@ -59,7 +59,7 @@ function describe(display: DisplayServer, window: number): NativeWindow {
   let focus: Awaited<ReturnType<typeof keepFocus>> | undefined;
 
   return {
-    async setOverlay({ clickThrough, focusable = true, opacity, outline }) {
+    async setOverlay({ focusable = true, outline }) {
       await (frameless ??= loseFrame());
       if (focusable) focus ??= await keepFocus(display);
       else {
@@ -68,16 +68,9 @@ function describe(display: DisplayServer, window: number): NativeWindow {
       }
       // Input hint off: a click does not take the focus away from where the person works.
       await setNumbers('WM_HINTS', 'WM_HINTS', [1, focusable ? 1 : 0, 0, 0, 0, 0, 0, 0, 0]);
-      if (opacity !== undefined) await setNumbers('_NET_WM_WINDOW_OPACITY', 'CARDINAL', [opacity * 0xffffffff]);
-      const shapes = await shape();
-      const size = await new Promise<{ width: number; height: number }>((done, fail) =>
-        client.GetGeometry(window, (failure, found) => (failure ? fail(failure) : done(found))),
-      );
-      const { width, height } = size;
-      const set = (kind: number, rows: Rows) => shapes.Rectangles(shapes.Op.Set, kind, window, 0, 0, rows);
-      set(shapes.Kind.Input, clickThrough ? [] : [[0, 0, width, height]]);
-      // Of nothing at all, window managers make the whole.
-      if (outline) set(shapes.Kind.Bounding, outline.length > 0 ? outline.flatMap(roundedRows) : [[0, 0, 1, 1]]);
+      if (!outline) return;
+      const { Kind, Op, Rectangles } = await shape();
+      Rectangles(Op.Set, Kind.Bounding, window, 0, 0, outline.flatMap(roundedRows));
     },
     async hide() {
       client.UnmapWindow(window);
