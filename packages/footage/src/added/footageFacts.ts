@@ -82,8 +82,8 @@ export function footageFacts(path: string, kind: MediaKind, answer: unknown): Fo
     audio: channels > 2 ? 'surround' : channels === 2 ? 'stereo' : channels === 1 ? 'mono' : null,
     isVideo: kind === 'video',
   };
-  const picture = streams.find((stream) => stream.codec_type === 'video');
-  if (kind !== 'video' || !picture || picture.disposition.attached_pic) return facts;
+  const picture = streams.find((stream) => stream.codec_type === 'video' && !stream.disposition.attached_pic);
+  if (kind !== 'video' || !picture) return facts;
   const turned = picture.side_data_list.find(({ rotation }) => rotation !== undefined)?.rotation ?? picture.tags.rotate;
   const { height, width } =
     Math.abs(Number(turned ?? 0)) % 180 === 90 ? { width: picture.height, height: picture.width } : picture;

@@ -1,9 +1,13 @@
 import type { SessionPath } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { foreignFolders } from '@vantora/system/files/foreignFolders.ts';
+import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { lstat, readdir, realpath, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { byName, kindOfRecording } from './sessionLayout.ts';
+
+/** A disk's own, which nobody may read: the person may choose a whole disk. */
+const diskFolders = new Set(['lost+found', 'System Volume Information']);
 
 /** The recordings of a session's folder, by name. `only`: those of its files that are named here. */
 export async function listRecordings(root: Folder, only?: unknown, signal?: AbortSignal): Promise<SessionPath[]> {
@@ -15,9 +19,11 @@ export async function listRecordings(root: Folder, only?: unknown, signal?: Abor
     const here = await realpath(join(root, folder));
     if (above.includes(here)) return;
     for (const name of await readdir(here)) {
-      if (name.startsWith('.')) continue;
+      if (name.startsWith('.') || foreignFolders.has(name) || diskFolders.has(name)) continue;
       const rel = folder ? `${folder}/${name}` : name;
-      const facts = await unlessMissing(stat(join(root, rel)));
+      const facts = await unlessMissing(stat(join(root, rel))).catch((failure: unknown) => {
+        if (codeOf(failure) !== 'ELOOP') throw failure; // a link to itself leads nowhere
+      });
       if (facts?.isDirectory()) await walk(rel, [...above, here]);
       else if (facts?.isFile() && kindOfRecording(rel)) found.push(rel);
     }

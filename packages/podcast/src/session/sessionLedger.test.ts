@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, realpath, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, realpath, rename, rm, stat, symlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -21,7 +21,8 @@ test('a project keeps its recordings when it moves, and gets no others', async (
   expect(await find(at('Other'), at('Card'))).toBeUndefined();
 
   await rename(at('Talk'), at('Moved'));
-  await follow(at('Talk'), at('Moved'));
+  await symlink(home, at('Link'), 'junction');
+  await follow(at('Link/Talk'), at('Link/Moved'));
   expect(await find(at('Moved'), at('Card'))).toMatchObject({ only: ['a.mp4'] });
   expect(await find(at('Moved'), at('Moved/Cards'))).toMatchObject({ originals: [{ path: at('Moved/Cards/b.mp4') }] });
   expect(await readFile(file, 'utf8')).not.toContain(at('Talk'));

@@ -6,7 +6,7 @@ import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { realpath } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 
 interface Session {
   project: Folder;
@@ -66,7 +66,10 @@ export function createSessionLedger(file: string) {
       })),
 
     /** A project lies elsewhere now; recordings inside of it have moved along. */
-    async follow(from: Folder, to: Folder): Promise<void> {
+    async follow(left: Folder, at: Folder): Promise<void> {
+      // Nothing is there any more, but the folder around it tells where links have led.
+      const from = join(await trueOf(dirname(left)), basename(left));
+      const to = await trueOf(at);
       const moved = (path: string) => {
         const inner = pathInside(from, path);
         return inner === undefined ? path : join(to, inner);

@@ -15,20 +15,24 @@ function micOf(rel: SessionPath): string {
   return (/_([^_]+)$/.exec(name)?.[1] ?? name).replace(/-\d+$/, '');
 }
 
+/** Records know as many seats; big recorders have more tracks. */
+const mostSeats = 8;
+
 export function micSets({ mics, session, takes }: SessionAnalysis): MicSet[] {
   const sets = mics.filter(({ length }) => length > 1);
-  const known = [...new Set(sets.flat().map(micOf))];
+  const known = [...new Set(sets.flat().map(micOf))].slice(0, mostSeats);
   const recordingOf = (rel: SessionPath) => rel.replace(/_[^_]*?(-\d+)?\.[^.]*$/, '$1');
-  return sets.map((rels) => {
+  const all = sets.map((rels) => {
     const at = session.audio.findIndex(({ rel }, index) => {
       const mixed = takes[0]?.mixes[index] ?? [rel];
       return mixed.includes(rels[0]!) || recordingOf(mixed[0]!) === recordingOf(rels[0]!);
     });
     return {
-      tracks: rels.map((rel) => ({ rel, seat: known.indexOf(micOf(rel)) })),
+      tracks: rels.map((rel) => ({ rel, seat: known.indexOf(micOf(rel)) })).filter(({ seat }) => seat >= 0),
       start: session.audio[at]?.start ?? 0,
     };
   });
+  return all.filter(({ tracks }) => tracks.length > 1);
 }
 
 /** By seat: what its files are called, where that tells a name. */

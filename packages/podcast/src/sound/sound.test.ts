@@ -43,6 +43,10 @@ test.each([
   { rels: ['S_Anna.wav', 'S_anna.wav'], names: ['Mic 1', 'Mic 2'] },
   { rels: ['S_Anna.wav', 'Show_Tr3.wav'], names: ['Anna', 'Mic 2'] },
   { rels: ['S_Anna.wav'], names: [] },
+  {
+    rels: Array.from({ length: 10 }, (_, at) => `S_Tr${at + 1}.wav`),
+    names: Array.from({ length: 8 }, (_, at) => `Mic ${at + 1}`),
+  },
 ])('$rels are $names', ({ names, rels }) => {
   expect(micNames(mics(...rels))).toEqual(names);
 });
