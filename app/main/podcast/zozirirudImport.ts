@@ -24,8 +24,9 @@ export function createZozirirudImport(host: Host) {
 
   const watch = createDownloadWatch({
     async take(project, file) {
-      if ((await flagOn('desktop-podcast')) && session) {
-        await stageTrack(session.folder, file, ending.signal);
+      const gathered = session; // that of another project may take its place meanwhile
+      if ((await flagOn('desktop-podcast')) && gathered) {
+        await stageTrack(gathered.folder, file, ending.signal);
         return PODCAST_SESSION;
       }
       const name = basename(file);
@@ -76,14 +77,12 @@ export function createZozirirudImport(host: Host) {
     async begin(folder: Folder | null, project = session?.project): Promise<void> {
       if (folder === null) throw new Refusal('Choose the folder your browser saves downloads to first.');
       if (project === undefined) throw new Refusal('Open a Zozirirud project for this one first.');
-      if (session?.project !== project) {
-        // Two projects of one name each have their own.
-        const name = `${basename(project)} ${projectIdOf(project).slice(0, 6)}`;
-        session = { project, folder: join(gatheredSessions(), name) };
-      }
-      const { folder: gathered } = session;
-      const firstOpenedAt = await beganToday(gathered);
-      if (await flagOn('desktop-podcast')) await makeFolders(gathered);
+      // Two projects of one name each have their own.
+      const name = `${basename(project)} ${projectIdOf(project).slice(0, 6)}`;
+      const next = session?.project === project ? session : { project, folder: join(gatheredSessions(), name) };
+      const firstOpenedAt = await beganToday(next.folder);
+      if (await flagOn('desktop-podcast')) await makeFolders(next.folder);
+      session = next; // only now: until here tracks still come in for the project before
       watch.begin({ folder, project, openedAt: Date.now(), firstOpenedAt });
     },
     /** The person's browser saves downloads elsewhere now. */

@@ -1,9 +1,11 @@
 import type { HandoffEvent, TrackKind } from '@vantora/studio-contracts/podcast/trackHandoff.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { isWithin } from '@vantora/system/files/unreadable.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { Stats } from 'node:fs';
-import { lstat, readdir, rm } from 'node:fs/promises';
+import { lstat, readdir, realpath, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { kindOfTrack } from './trackName.ts';
 
@@ -36,7 +38,8 @@ const forgottenMs = 24 * 60 * 60_000;
  * for the same project, maybe before a pause, in which people go on downloading.
  */
 export const isInWindow = (created: Epoch, openedAt: Epoch, lastMove = openedAt): boolean =>
-  created >= Math.min(openedAt, lastMove) - earlyMs && created <= Math.max(openedAt, lastMove) + forgottenMs;
+  created >= Math.max(Math.min(openedAt, lastMove), openedAt - forgottenMs) - earlyMs &&
+  created <= Math.max(openedAt, lastMove) + forgottenMs;
 
 /** Takes single tracks out of the folder that a browser saves downloads to, each as soon as it is whole. */
 export function createDownloadWatch({ take, tell }: DownloadWatchParts) {
@@ -64,6 +67,9 @@ export function createDownloadWatch({ take, tell }: DownloadWatchParts) {
     const { firstOpenedAt, openedAt, project } = watched;
     if (!isInWindow(created, openedAt, lastMoves.get(project) ?? firstOpenedAt))
       return tell({ type: 'skipped', name, reason: 'outside the window' });
+    // The film may use it there, and an import would answer the very file that is removed below.
+    if (isWithin(await realpath(project).catch(() => project), await realpath(file)))
+      throw new Refusal('Your browser saves into the project itself. Choose another folder for downloads.');
     const to = await take(project, file);
     lastMoves.set(project, Date.now());
     const now = await unlessMissing(lstat(file));

@@ -39,6 +39,7 @@ test.each([
   { why: 'begun a moment before', created: -0.5 * minutes, is: true },
   { why: 'long before', created: -5 * minutes, is: false },
   { why: 'in a pause, after the last one', created: -5 * minutes, lastMove: -9 * minutes, is: true },
+  { why: 'days before, though after the last one', created: -3 * days, lastMove: -7 * days, is: false },
   { why: 'on another day', created: 2 * days, is: false },
 ])('a download that was begun $why: $is', ({ created, is, lastMove }) => {
   expect(isInWindow(created, 0, lastMove)).toBe(is);
@@ -90,6 +91,26 @@ test('a download is taken once it is whole; what cannot be taken stays, and is t
   expect(taken).toEqual(['begin', 'again']);
   expect((await readdir(folder)).toSorted()).toEqual(['Empty-raw-video.mp4', 'Eve-raw-video.mp4', 'letter.pdf']);
   await watch.stop();
+});
+
+test('what lies in the project itself is no download, and stays', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const told: string[] = [];
+  const watch = createDownloadWatch({
+    take: async () => expect.unreachable(),
+    tell: (event) => void told.push(event.type),
+  });
+  const assets = join(folder, 'assets');
+  await mkdir(assets);
+  await writeFile(join(assets, 'Ada-raw-video.mp4'), 'in use');
+  watch.begin({ folder: assets, project: folder, openedAt: Date.now() });
+  for (let looks = 0; looks < 3; looks++) {
+    vi.advanceTimersByTime(2000);
+    await new Promise((settle) => setTimeout(settle, 60));
+  }
+  await watch.stop();
+  expect(told).toEqual(['skipped']);
+  expect(await readdir(assets)).toEqual(['Ada-raw-video.mp4']);
 });
 
 const tone = (file: string, ...args: string[]) =>
