@@ -17,22 +17,43 @@ const registers = Object.keys(graphicRegisters) as GraphicRegister[];
 
 interface GraphicsOfferProps {
   project: Folder;
+  what: 'cut' | 'episode';
   locked: boolean;
+  /** The last request came to nothing: it is sent again as it was. */
+  hasFailed: boolean;
   onSuggest: (wish: GraphicsWish) => void;
   onSkip: () => void;
 }
 
 /** Nothing is added before the person has seen it on a storyboard. */
-export function GraphicsOffer({ locked, onSkip, onSuggest, project }: GraphicsOfferProps) {
+export function GraphicsOffer({ hasFailed, locked, onSkip, onSuggest, project, what }: GraphicsOfferProps) {
   const kit = useChosenKit(project);
   const [energy, setEnergy] = useState<GraphicRegister>('steady');
   const [colours, setColours] = useState<GraphicsWish['colours']>('kit');
   const [kinds, setKinds] = useState<readonly GraphicKind[]>(allKinds);
-  return (
+  const skip = (
+    <Button size="tool" disabled={locked} onClick={onSkip}>
+      Skip
+    </Button>
+  );
+  const offer = (
     <>
+      <p className="font-strong">Add graphics to the {what}?</p>
       <p className="mb-2.5 text-ink-2">
         Zibbo reads what is said and suggests graphics in your colors, as a storyboard you approve first.
       </p>
+    </>
+  );
+  if (hasFailed)
+    return (
+      <>
+        {offer}
+        {skip}
+      </>
+    );
+  return (
+    <>
+      {offer}
       <SettingField label="Energy" changed={false}>
         <Segmented
           label="Energy"
@@ -86,9 +107,7 @@ export function GraphicsOffer({ locked, onSkip, onSuggest, project }: GraphicsOf
         >
           Suggest graphics
         </Button>
-        <Button size="tool" disabled={locked} onClick={onSkip}>
-          Skip
-        </Button>
+        {skip}
       </div>
       <p className="mt-1.5 text-ink-3">
         Free to suggest. Opens the storyboard first. Nothing is added until you build.

@@ -1,7 +1,9 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
+import type { GraphicsView } from '@vantora/studio-contracts/podcast/graphics.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { ReactNode } from 'react';
 import { BOARD } from '../../boards/readBoard.ts';
 import { neighbour } from '../../composer/neighbours.ts';
 import { sendOrTell } from '../../composer/send/sendRequest.ts';
@@ -74,7 +76,9 @@ export function GraphicsSection({ isFootage, project }: { project: Folder; isFoo
       return (
         <GraphicsOffer
           project={project}
+          what={what}
           locked={locked}
+          hasFailed={failed !== undefined}
           onSuggest={(wish) => void send('suggest', graphicsAsks.suggest(wish, what))}
           onSkip={() => settle('skipped')}
         />
@@ -82,6 +86,7 @@ export function GraphicsSection({ isFootage, project }: { project: Folder; isFoo
     if (isProposed && shown.length === 0)
       return (
         <>
+          <p className="font-strong">No graphics to add</p>
           <p className="text-ink-2">Nothing in this cut to add graphics to.</p>
           <AskField placeholder="Ask for a graphic anyway" onSend={change} />
           <Button size="tool" disabled={locked} onClick={() => settle('skipped')}>
@@ -92,7 +97,7 @@ export function GraphicsSection({ isFootage, project }: { project: Folder; isFoo
     if (isProposed)
       return (
         <>
-          <p className="mb-1 font-strong">{graphicsCount(shown.length)} on the storyboard</p>
+          <Heading palette={view.palette}>{graphicsCount(shown.length)} on the storyboard</Heading>
           <Button
             size="tool"
             className="mb-1 -ml-2.5"
@@ -116,10 +121,19 @@ export function GraphicsSection({ isFootage, project }: { project: Folder; isFoo
       );
     return (
       <>
+        <Heading palette={view.palette}>
+          {graphicsCount(shown.length)} over the {what}
+        </Heading>
         {rows}
         <AskField placeholder="Ask for a change, like calmer" onSend={change} />
         {view.settled !== 'done' && (
-          <Button size="tool" kind="line" disabled={locked} onClick={() => settle('done')}>
+          <Button
+            size="tool"
+            kind="line"
+            disabled={locked}
+            title={isFootage ? 'Then the cut is done' : 'Then Clips & notes'}
+            onClick={() => settle('done')}
+          >
             Done
           </Button>
         )}
@@ -131,7 +145,7 @@ export function GraphicsSection({ isFootage, project }: { project: Folder; isFoo
     <Fold title="Graphics" summary={graphicsLine(view, { build, isSuggesting: suggesting !== undefined }, isFootage)}>
       <div data-podcast-graphics className="pb-2">
         {body()}
-        {failed && (
+        {failed && !build && (
           <p role="alert" data-graphics-failed className="mt-2 flex items-center gap-2 text-failed">
             <span className="min-w-0 flex-1">{failed.message || "Graphics couldn't be made this time."}</span>
             <Button
@@ -147,5 +161,22 @@ export function GraphicsSection({ isFootage, project }: { project: Folder; isFoo
         <Problem>{problem}</Problem>
       </div>
     </Fold>
+  );
+}
+
+/** How many there are, and the colours that they are drawn in. */
+function Heading({ children, palette }: { children: ReactNode; palette: GraphicsView['palette'] }) {
+  return (
+    <p className="mb-1 flex items-center gap-1 font-strong">
+      <span className="mr-auto">{children}</span>
+      {Object.entries(palette ?? {}).map(([name, colour]) => (
+        <span
+          key={name}
+          aria-hidden
+          style={{ backgroundColor: colour }}
+          className="size-2.5 flex-none rounded-pill inset-ring inset-ring-line-strong"
+        />
+      ))}
+    </p>
   );
 }
