@@ -2,7 +2,7 @@ import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { PodcastProgress } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
 import type { CameraRecord, SessionAnalysis } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import { moveInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
-import { cp, mkdir, mkdtemp, readdir, rm } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, readdir, rm, utimes } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -32,9 +32,12 @@ test('finished steps are kept, and copies of an earlier session stay until the n
   const film = ['-f', 'lavfi', '-i', 'testsrc=s=64x36:r=25:d=1', '-f', 'lavfi', '-i', 'sine=d=1', '-c:a', 'aac'];
   await runFfmpeg([...film, '-pix_fmt', 'yuv420p', join(first, 'a.mp4')]);
   await cp(join(first, 'a.mp4'), join(second, 'a.mp4'));
+  const tomorrow = Date.now() / 1000 + 86_400;
+  await utimes(join(second, 'a.mp4'), tomorrow, tomorrow);
 
   const asked: string[] = [];
   const gone: string[] = [];
+  const placed: string[] = [];
   const run = { signal: new AbortController().signal, report: (_progress: PodcastProgress) => {} };
   const take = (folder: string, ...rels: string[]) =>
     takeIn(
@@ -44,7 +47,7 @@ test('finished steps are kept, and copies of an earlier session stay until the n
         analyze: async (job) => (asked.push(job.folder), analysis(...rels)),
         label: async () => undefined,
         remember: async () => {},
-        place: (path, made) => moveInside(project, path, made),
+        place: (path, made) => (placed.push(path), moveInside(project, path, made)),
         async write(record: CameraRecord, paths) {
           await writeJsonInside(project, records.cameras, record);
           gone.push(...paths);
@@ -66,4 +69,9 @@ test('finished steps are kept, and copies of an earlier session stay until the n
   await take(second, 'a.mp4');
   expect([asked, await copies(), gone.length]).toEqual([[first, second], 3, 3]);
   expect(gone).toEqual(expect.arrayContaining([expect.stringMatching(/^podcast\/proxies\/video-b-/)]));
+
+  // The camera's clock was ahead.
+  const made = placed.length;
+  await take(second, 'a.mp4');
+  expect(placed).toHaveLength(made);
 });

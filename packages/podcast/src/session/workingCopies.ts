@@ -11,7 +11,7 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { replaceWhole } from '@vantora/system/files/writeWhole.ts';
 import { soundOf } from '@vantora/words/sound/energies.ts';
-import { stat } from 'node:fs/promises';
+import { stat, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { cameraCopy, soundCopy } from '../projectPaths.ts';
 
@@ -70,11 +70,17 @@ interface Making {
 
 export async function makeWorkingCopy(copy: WorkingCopy, session: Folder, target: string, making: Making) {
   const files = copy.from.map((rel) => join(session, rel));
-  const { signal } = making;
-  if (copy.camera) {
-    const { file, fps } = copy.camera;
-    return makeProxy(files[0]!, target, { fps: toRational(fps), duration: file.duration, ...making });
-  }
+  const { camera } = copy;
+  if (camera)
+    await makeProxy(files[0]!, target, { fps: toRational(camera.fps), duration: camera.file.duration, ...making });
+  else await makeSound(files, target, making.signal);
+  // A camera's clock may be hours ahead: its copy must not pass for that of an older take.
+  const times = await Promise.all(files.map(async (file) => (await stat(file)).mtimeMs));
+  const latest = Math.ceil(Math.max(...times)) + 1;
+  if (latest > Date.now()) await utimes(target, latest / 1000, latest / 1000);
+}
+
+async function makeSound(files: readonly string[], target: string, signal: AbortSignal) {
   const { audio } = await probe(files[0]!, signal);
   // A camera's own sound is one that pages play already.
   const isReady = files.length === 1 && audio?.codec === 'aac';
