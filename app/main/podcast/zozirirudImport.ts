@@ -7,6 +7,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
 import { makeFolders } from '@vantora/system/files/writeWhole.ts';
+import { stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { Host } from '../host.ts';
 import { mediaOf } from '../media/mediaService.ts';
@@ -27,11 +28,15 @@ export function createZozirirudImport(host: Host) {
       const gathered = session; // that of another project may take its place meanwhile
       if ((await flagOn('desktop-podcast')) && gathered) {
         await stageTrack(gathered.folder, file, ending.signal);
-        return PODCAST_SESSION;
+        return { to: PODCAST_SESSION, isSame: true };
       }
       const name = basename(file);
-      const { files } = await media.importInto({ project, files: [{ file, name }], signal: ending.signal });
-      return `${basename(project)}/${files[0]?.relPath ?? `assets/${name}`}`;
+      const { files, notes } = await media.importInto({ project, files: [{ file, name }], signal: ending.signal });
+      const path = files[0]?.relPath;
+      // Only what is in the project may go from where it was downloaded to.
+      if (path === undefined) throw new Refusal(notes.join(' ') || `${name} could not be added.`);
+      const [own, taken] = await Promise.all([stat(file), stat(join(project, path))]);
+      return { to: `${basename(project)}/${path}`, isSame: own.size === taken.size };
     },
     tell(told) {
       if (ending.signal.aborted) return;

@@ -12,8 +12,11 @@ import { kindOfTrack } from './trackName.ts';
 type Told = HandoffEvent extends infer One ? (One extends HandoffEvent ? Omit<One, 'at'> : never) : never;
 
 interface DownloadWatchParts {
-  /** Brings a download to where it belongs, and answers that place; the download itself is left to the watch. */
-  take: (project: Folder, file: string) => Promise<string>;
+  /**
+   * Brings a download to where it belongs, and answers that place; the download itself is left to the watch. `isSame`: what
+   * is there now is that very file, and no version of it for pages.
+   */
+  take: (project: Folder, file: string) => Promise<{ to: string; isSame: boolean }>;
   tell: (event: Told) => void;
 }
 
@@ -70,11 +73,11 @@ export function createDownloadWatch({ take, tell }: DownloadWatchParts) {
     // The film may use it there, and an import would answer the very file that is removed below.
     if (isWithin(await realpath(project).catch(() => project), await realpath(file)))
       throw new Refusal('Your browser saves into the project itself. Choose another folder for downloads.');
-    const to = await take(project, file);
+    const { isSame, to } = await take(project, file);
     lastMoves.set(project, Date.now());
     const now = await unlessMissing(lstat(file));
     // Another one may have come under its name meanwhile.
-    if (now && keyOf(name, now) === key)
+    if (isSame && now && keyOf(name, now) === key)
       await rm(file).catch((failure: unknown) => noteError(failure, 'takenDownload'));
     tell({ type: 'moved', name, kind, to });
   }

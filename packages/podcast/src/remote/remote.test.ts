@@ -53,7 +53,7 @@ test('a download is taken once it is whole; what cannot be taken stays, and is t
     async take(_project, file) {
       if (file.includes('Eve')) throw new Error('the disk is full');
       taken.push(await readFile(file, 'utf8'));
-      return 'there';
+      return { to: 'there', isSame: !file.includes('Odd') };
     },
     tell: (event) => void told.push(`${event.name}: ${event.type === 'moved' ? event.to : event.reason}`),
   });
@@ -81,6 +81,7 @@ test('a download is taken once it is whole; what cannot be taken stays, and is t
 
   // The browser gives the name anew, since the first file is gone.
   await write('Ada-raw-video.mp4', 'again');
+  await write('Odd-raw-video.mp4', 'for pages only');
   await look();
   void watch.stop();
   await look();
@@ -88,8 +89,10 @@ test('a download is taken once it is whole; what cannot be taken stays, and is t
   watch.begin({ folder, project: '/film', openedAt: Date.now() });
   await look();
   await look();
-  expect(taken).toEqual(['begin', 'again']);
-  expect((await readdir(folder)).toSorted()).toEqual(['Empty-raw-video.mp4', 'Eve-raw-video.mp4', 'letter.pdf']);
+  expect(taken.toSorted()).toEqual(['again', 'begin', 'for pages only']);
+  // The original of what was converted is the person's only one.
+  const left = ['Empty-raw-video.mp4', 'Eve-raw-video.mp4', 'Odd-raw-video.mp4', 'letter.pdf'];
+  expect((await readdir(folder)).toSorted()).toEqual(left);
   await watch.stop();
 });
 
