@@ -117,6 +117,7 @@ const floors = {
     'account',
     'guide',
     'player',
+    'updates',
     'studio',
     'media',
     'making',

@@ -71,6 +71,8 @@ import { followPodcast } from './podcast/followPodcast.ts';
 import { startFootage } from './podcast/act/startFootage.ts';
 import { podcastRecipe } from './podcast/podcastRecipe.ts';
 import { podcastByPath } from './podcast/podcastStore.ts';
+import { TitleUpdate } from './updates/TitleUpdate.tsx';
+import { followUpdates } from './updates/updateStore.ts';
 import { viewer } from './viewer/viewerStore.ts';
 import { dismissedHintsByPath } from './words/speakerHints.ts';
 
@@ -143,7 +145,13 @@ export const appParts: AppParts = {
       note: LearnProgress,
     },
   },
-  topBar: { products: ProductTabs, streams: StreamClipsButton, connect: ConnectButton, community: HomeCommunity },
+  topBar: {
+    update: TitleUpdate,
+    products: ProductTabs,
+    streams: StreamClipsButton,
+    connect: ConnectButton,
+    community: HomeCommunity,
+  },
   homeFeed,
   settings: later(async () => (await import('./settings/SettingsScreen.tsx')).SettingsScreen),
   overlays: {
@@ -181,6 +189,7 @@ export const appParts: AppParts = {
   ],
   effects: [
     followAccount,
+    followUpdates,
     followSignIns,
     followProjectRuns,
     followExports,

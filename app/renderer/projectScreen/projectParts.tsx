@@ -20,6 +20,7 @@ import { PictureEditor } from '../pictures/editor/PictureEditor.tsx';
 import { ShareButton } from '../sharing/ShareButton.tsx';
 import { SlidesButton } from '../slides/SlidesButton.tsx';
 import { SlidesPanel } from '../slides/SlidesPanel.tsx';
+import { TitleUpdate } from '../updates/TitleUpdate.tsx';
 import { FileViewer } from '../viewer/FileViewer.tsx';
 import { ScriptButton } from '../words/ScriptButton.tsx';
 import { ScriptPanel } from '../words/ScriptPanel.tsx';
@@ -53,6 +54,7 @@ interface ProjectParts extends StageOffers {
 export const projectParts: ProjectParts = {
   chat: ChatColumn,
   header: {
+    update: TitleUpdate,
     slides: SlidesButton,
     zozirirud: ZozirirudButton,
     episode: EpisodeButton,

@@ -6,9 +6,13 @@ import type { Queued, TranscriptCause, TranscriptRow } from '@vantora/studio-con
 import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore, type ReactNode } from 'react';
 import { openKeyAsk } from '../frame/keyAsk.ts';
 import { failureSentence } from '../frame/reports.ts';
+import { canUpdate, startAppUpdate } from '../updates/updateStore.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 
 const addKey = 'Add API key';
+const updateApp = 'Update';
+/** They change nothing of the film. */
+const ofTheApp = [addKey, updateApp];
 const offline = 'Couldn’t transcribe: you’re offline. It starts again when you’re back online.';
 
 const nameOf = (path: ProjectPath) => path.split('/').at(-1)!;
@@ -102,8 +106,13 @@ export function TranscriptLine({ project, row }: { project: Folder; row: Transcr
     hasWaited.current = !isOnline && waitsForNet;
   }, [isOnline, waitsForNet]);
 
+  async function update() {
+    setRefusal(undefined);
+    setRefusal(await startAppUpdate().catch(failureSentence));
+  }
   function act(): [label: string, press: () => unknown] | undefined {
-    if (unreadable === 'newer' || cause === 'writing' || isWordless(row)) return undefined;
+    if (unreadable === 'newer') return canUpdate() ? [updateApp, update] : undefined;
+    if (cause === 'writing' || isWordless(row)) return undefined;
     if (!waitsForNet && (cause === 'key' || cause === 'limit'))
       return [addKey, () => openKeyAsk({ from: 'script', then: () => void ask() })];
     if (unreadable || ofTheFile.includes(cause))
@@ -124,7 +133,7 @@ export function TranscriptLine({ project, row }: { project: Folder; row: Transcr
         <FileName src={src} /> {refusal ?? (waitsForNet ? offline : wordsFor(row)) ?? reason}{' '}
         {action && (
           <TextButton
-            disabled={refused !== null && action[0] !== addKey}
+            disabled={refused !== null && !ofTheApp.includes(action[0])}
             title={refused ?? undefined}
             onClick={() => void action[1]()}
           >
