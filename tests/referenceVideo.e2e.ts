@@ -94,7 +94,7 @@ test('a film that follows a video begins with all that was settled, also before 
 });
 
 test('without the services the person’s own takes are cut like a file of theirs, and nothing else is offered', async () => {
-  app = await openAppInTab({});
+  app = await openAppInTab({}, { env: { VNA_STANDIN_SCENE: 'film launch' } });
   const page = app.page();
   await page.getByRole('tab', { name: 'a video you like' }).click();
   await hand(page, () => page.getByRole('button', { name: 'Choose a file' }).click(), 'ad.mp4');
@@ -103,4 +103,17 @@ test('without the services the person’s own takes are cut like a file of their
   expect(await offered.getByText(/Zentrik|Presenters|Gemini|credits/).count()).toBe(0);
   await go(page);
   await expect.poll(() => prompts(app!.agentLog)).toEqual([expect.stringContaining('cut my takes (assets/talk.mp4)')]);
+
+  // The finished film is compared with the video, at the same moment.
+  await page.getByRole('button', { name: 'Show original' }).click();
+  const original = page.locator('[data-reference-video]');
+  await page.getByText('The original').waitFor();
+  await page
+    .getByRole('slider', { name: /scrub|playhead|time/i })
+    .first()
+    .press('End');
+  const second = () => original.evaluate((video: HTMLVideoElement) => Math.round(video.currentTime * 10) / 10);
+  await expect.poll(second).toBeGreaterThan(1);
+  await page.getByRole('button', { name: 'Hide original' }).click();
+  await original.waitFor({ state: 'detached' });
 });

@@ -6,6 +6,7 @@ import { CommentsFailure } from '../comments/CommentsFailure.tsx';
 import { PointHint } from '../comments/PointHint.tsx';
 import { FilmFaults } from '../stage/FilmFaults.tsx';
 import { GuidesMenu } from '../stage/guides/GuidesMenu.tsx';
+import { OriginalToggle } from '../stage/original/OriginalToggle.tsx';
 import { useWidth } from '../frame/useWidth.ts';
 import { ZoomField } from '../stage/zoom/ZoomField.tsx';
 import { useFilmState } from '../studio/FilmContext.ts';
@@ -38,6 +39,7 @@ export function StageTop({ covered }: { covered: boolean }) {
       ))}
       <PieceName />
       <RunLine />
+      {!covered && <OriginalToggle />}
       {!covered && <ZoomField />}
       {!covered && <GuidesMenu />}
     </div>

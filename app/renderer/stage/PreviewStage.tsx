@@ -14,6 +14,8 @@ import { StagePrompts } from './prompt/StagePrompts.tsx';
 import { CanvasJobStatus } from './CanvasJobStatus.tsx';
 import { EmptyPreview } from './EmptyPreview.tsx';
 import { GuidesLayer } from './guides/GuidesLayer.tsx';
+import { useOriginal } from './original/original.ts';
+import { OriginalVideo } from './original/OriginalVideo.tsx';
 import { PausedPreview, usePausedPreview } from './PausedPreview.tsx';
 import { PosterCover } from './PosterCover.tsx';
 import { PreviewBar } from './PreviewBar.tsx';
@@ -26,6 +28,8 @@ import { StageOverlay } from './StageOverlay.tsx';
 import { useRemade } from './strip/remakes.ts';
 import { useStageDrop } from './useStageDrop.ts';
 import { FilmRoom } from './zoom/FilmRoom.tsx';
+
+const pairLabel = 'flex-none pb-1.5 text-center text-tool text-ink-2';
 
 /** The film in its dark room: the picture, what lies on it, and the controls under it; or a `cover` in their place. */
 export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: ReactNode; offers: StageOffers }) {
@@ -42,6 +46,8 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
   useRemade();
   const [paused, resume] = usePausedPreview();
   const resting = useRestingControls(film.player, stage);
+  const original = useOriginal();
+  const isPaired = original?.isShown && !original.isBuilding;
   return (
     <ChromeIsland
       ref={stage}
@@ -55,45 +61,64 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
       <div className="flex h-[38px] flex-none items-center pr-2.5 pl-2 text-tool [:fullscreen>&]:hidden">{top}</div>
       <div className="relative flex min-h-0 flex-1 flex-col">
         <div inert={Boolean(cover)} className="isolate flex min-h-0 flex-1 flex-col">
-          <FilmRoom
-            over={
-              <>
-                <EmptyPreview generateMedia={offers.generateMedia} />
-                <StageHold />
-                <QualityToast player={film.player} />
-                {paused ? (
-                  <PausedPreview onResume={resume} />
-                ) : failed || silent || ended ? (
-                  <FilmFailure words={ended ?? (silent ? NO_ANSWER : 'The film could not be opened.')} />
-                ) : (
-                  <LoadingSign player={film.player} />
-                )}
-                <CanvasJobStatus project={film.path} />
-                {over && <i className="pointer-events-none absolute inset-0 z-5 rounded-[2px] ring-2 ring-accent" />}
-              </>
-            }
-          >
-            {src && !paused && (
-              <vantora-player
-                player={film.player}
-                src={src}
-                version={version}
-                assets-loading-ui="none"
-                // Not rounded: without a graphics card that leaves steps along the picture’s edges.
-                className="size-full"
-              />
+          <div className="flex min-h-0 flex-1">
+            {isPaired && (
+              <figure className="mx-2.5 flex min-w-0 flex-1 flex-col">
+                <figcaption className={pairLabel}>The original</figcaption>
+                <OriginalVideo src={original.src} className="min-h-0 w-full flex-1 object-contain" />
+              </figure>
             )}
-            {!paused && <PosterCover />}
-            <GuidesLayer />
-            {/* Its tools float beyond the picture, and so beyond what covers that. */}
-            <div className="contents" style={cover ? { visibility: 'hidden' } : undefined}>
-              <StageOverlay />
+            <div className="flex min-w-0 flex-1 flex-col">
+              {isPaired && <span className={pairLabel}>Yours</span>}
+              <FilmRoom
+                over={
+                  <>
+                    <EmptyPreview generateMedia={offers.generateMedia} />
+                    <StageHold />
+                    <QualityToast player={film.player} />
+                    {paused ? (
+                      <PausedPreview onResume={resume} />
+                    ) : failed || silent || ended ? (
+                      <FilmFailure words={ended ?? (silent ? NO_ANSWER : 'The film could not be opened.')} />
+                    ) : (
+                      <LoadingSign player={film.player} />
+                    )}
+                    <CanvasJobStatus project={film.path} />
+                    {over && (
+                      <i className="pointer-events-none absolute inset-0 z-5 rounded-[2px] ring-2 ring-accent" />
+                    )}
+                  </>
+                }
+              >
+                {src && !paused && (
+                  <vantora-player
+                    player={film.player}
+                    src={src}
+                    version={version}
+                    assets-loading-ui="none"
+                    // Not rounded: without a graphics card that leaves steps along the picture’s edges.
+                    className="size-full"
+                  />
+                )}
+                {!paused && <PosterCover />}
+                {original?.isShown && original.isBuilding && (
+                  <OriginalVideo
+                    src={original.src}
+                    className="pointer-events-none absolute inset-0 size-full rounded-[2px] bg-stage object-contain"
+                  />
+                )}
+                <GuidesLayer />
+                {/* Its tools float beyond the picture, and so beyond what covers that. */}
+                <div className="contents" style={cover ? { visibility: 'hidden' } : undefined}>
+                  <StageOverlay />
+                </div>
+                <RunMarks />
+                <CommentLayer />
+                <ReviewerMarks covered={Boolean(cover)} />
+                <StagePrompts covered={Boolean(cover)} />
+              </FilmRoom>
             </div>
-            <RunMarks />
-            <CommentLayer />
-            <ReviewerMarks covered={Boolean(cover)} />
-            <StagePrompts covered={Boolean(cover)} />
-          </FilmRoom>
+          </div>
           <div
             data-hidden={resting || undefined}
             inert={resting}

@@ -29,6 +29,8 @@ export interface ReferenceState {
   started?: boolean;
   runId?: string | undefined;
   failure?: string | null;
+  /** The person compares the film with the video. */
+  originalShown?: boolean;
 }
 
 const states = storedByPath<ReferenceState>('vna-reference-start', {
