@@ -40,6 +40,7 @@ export default defineConfig({
           expect,
           include: ['packages/**/*.test.ts', 'app/**/*.test.ts', 'dev/**/*.test.ts', 'scripts/**/*.test.ts'],
           exclude: [...outside, '**/*.dom.test.ts', '**/*.isolated.test.ts'],
+          setupFiles: ['./scripts/testSetup.mjs'],
           // Not threads: a program that one of them starts holds the files of all the others open for a moment, and a
           // script that has just been written then cannot be run (ETXTBSY). They would share four threads for files, too.
           pool: 'forks',

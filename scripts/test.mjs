@@ -1,10 +1,16 @@
 // `npm test`: installs what is missing and runs all tests, those in the real app too. Arguments go to the test runner.
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { installMissing } from './install.mjs';
 
 installMissing({ forTests: true });
 const { buildPages, buildPrograms } = await import('./build.mjs');
 const [programs, pages] = await Promise.all([buildPrograms(), buildPages()]);
-Object.assign(process.env, { NODE_ENV: 'test', VANTORA_PROGRAMS: programs, VANTORA_PAGES: pages });
+// All that a run leaves over goes at its end. The name is short, since those of sockets may have no more than 100 letters.
+const place = mkdtempSync(join(tmpdir(), 'vt-'));
+process.on('exit', () => rmSync(place, { recursive: true, force: true, maxRetries: 3 }));
+Object.assign(process.env, { NODE_ENV: 'test', TMPDIR: place, VANTORA_PROGRAMS: programs, VANTORA_PAGES: pages });
 
 const { createVitest, parseCLI } = await import('vitest/node');
 const { filter, options } = parseCLI(['vitest', 'run', ...process.argv.slice(2)]);

@@ -21,7 +21,10 @@ import { createTranscriptStore } from './transcriptStore.ts';
 
 let house: Awaited<ReturnType<typeof openHouse>>;
 let recordings: string;
+/** Goes with the run: what is found out is kept some seconds later, when the test that asked has ended. */
+let kept: string;
 beforeAll(async () => {
+  kept = await mkdtemp(join(tmpdir(), 'vna-kept-'));
   house = await openHouse();
   recordings = await mkdtemp(join(tmpdir(), 'vna-recordings-'));
   await speak(join(recordings, 'talk.mp4'), '1-4 _1 ^5-8');
@@ -47,8 +50,8 @@ async function openProject(names: string[], { hasService = true } = {}) {
   for (const name of names) await add(name);
   const is = { on: true, held: false };
   const store = createTranscriptStore();
-  const hashOf = createRecordingHashes(join(project, '.vantora/hashes.json'));
-  const isMusic = createMusicTest(join(recordings, 'music.json'));
+  const hashOf = createRecordingHashes(join(kept, 'hashes.json'));
+  const isMusic = createMusicTest(join(kept, 'music.json'));
   const speech = createSpeechMedia({ hashOf, media: createMediaFacts(), isMusic });
   const parts = { store, hashOf, speech, isHeld: () => is.held };
   const transcripts = createTranscripts({
