@@ -109,6 +109,7 @@ const floors = {
     'tools',
     'lessons',
     'guide',
+    'updates',
     'surfaces',
     'start',
   ],

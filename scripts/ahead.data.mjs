@@ -33,7 +33,6 @@ export const ahead = {
     'packages/runs/src/sessions/codexSessions.ts',
     'packages/runs/src/trace/judgementCalls.ts',
     'packages/updates/src/stagedAtLaunch.ts',
-    'packages/updates/src/updateFailures.ts',
   ],
   'other programs that make and check compositions': [
     'packages/core/src/facts/stagePage.ts',

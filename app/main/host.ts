@@ -41,7 +41,7 @@ export interface Host {
   /** Links that open the app in a browser tab of this computer: once, within two minutes. */
   links: Links;
   /** Questions before the quit, and what ends during it. */
-  quit: Pick<Quit, 'hold' | 'step' | 'ask' | 'mayQuit' | 'now' | 'begun' | 'onHidden' | 'onMark'>;
+  quit: Pick<Quit, 'hold' | 'holding' | 'step' | 'ask' | 'mayQuit' | 'now' | 'begun' | 'onHidden' | 'onMark'>;
   /** Stops that take no time; they run in the quit's first phase, last begun first. */
   cleanup: { add: (stop: () => void) => void };
   /** To the log file. Queries of addresses are left out; never log a secret. */

@@ -102,10 +102,12 @@ interface Provided {
   /** Tells the person of something also while they look elsewhere. */
   notifyPerson: (
     notice: { title: string; body: string },
-    kind: 'avatar_ready' | 'stream_post' | 'zozirirud_added',
+    kind: 'avatar_ready' | 'stream_post' | 'update_ready' | 'zozirirud_added',
   ) => void;
 
   // Updates and packs
+  /** The launch before this one had no proper end. */
+  hasCrashed: () => boolean;
   videoTools: VideoTools;
   /** Lets agents use this computer. */
   computerUse: { ensureDriver: () => Promise<unknown> };

@@ -10,6 +10,9 @@ export interface Launch {
 }
 
 const projectOption = '--project=';
+/** An update has opened the app again, which then comes to the front; quietly, while the person works elsewhere. */
+export const afterUpdate = '--relaunched-for-update';
+export const quietly = '--relaunched-quietly';
 
 /** Folders may be called "Talk: one". */
 const isPath = (arg: string) => arg.startsWith('file://') || !/^(-|[a-z][a-z\d+.-]+:\S)/i.test(arg);
@@ -28,6 +31,7 @@ export function readLaunch({ args, folder }: Launch): { path?: string; link?: st
 
 /** For the app's own restart: what it was asked to open has been opened. */
 export function reopenArguments(args: readonly string[], projectId?: string): string[] {
-  const options = args.filter((arg) => !isPath(arg) && !isOwnLink(arg) && !arg.startsWith(projectOption));
+  const isOver = (arg: string) => arg.startsWith(projectOption) || arg === afterUpdate || arg === quietly;
+  const options = args.filter((arg) => !isPath(arg) && !isOwnLink(arg) && !isOver(arg));
   return projectId ? [...options, projectOption + projectId] : options;
 }

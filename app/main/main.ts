@@ -2,6 +2,8 @@ import { createShell } from '@vantora/shell/shell.ts';
 import { startBroker } from '@vantora/system/process/broker.ts';
 import { checkJobHolder, helperProgram } from '@vantora/system/process/helperPrograms.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+// Takes what is meant for this copy alone out of the environment, before any program inherits it.
+import '@vantora/updates/openedByUpdate.ts';
 import { installShell } from './surfaces/installShell.ts';
 import { refuseArchiveLaunch } from './start/archiveLaunch.ts';
 import { readLaunch } from './launchArguments.ts';

@@ -57,7 +57,8 @@ export function installRender(host: Host): void {
 
   quit.hold({
     name: 'exports',
-    holds: () => renders.atStake() > 0,
+    holds: () => renders.atStake().length > 0,
+    projects: renders.atStake,
     question: 'An export is running. Quit and stop it?',
     keep: 'Keep exporting',
     stop: () => renders.cancelAll('quit'),

@@ -1,3 +1,4 @@
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 
@@ -41,6 +42,8 @@ export interface QuitHolder {
   /** The button that goes on working: "Keep exporting". */
   keep: string;
   stop?: () => void | Promise<void>;
+  /** Whose it is, for whoever waits for its end. */
+  projects?: () => Folder[];
 }
 
 export interface QuitParts {
@@ -93,9 +96,10 @@ export function createQuit({ log, ask, vanish, exit }: QuitParts) {
     for (const hear of markHearers) hear(reached);
   }
 
+  const holding = () => holders.filter((holder) => holder.holds());
+
   async function askHolders(): Promise<boolean> {
-    const busy = holders.filter((holder) => holder.holds());
-    for (const holder of busy) {
+    for (const holder of holding()) {
       const agreed = await ask(holder).catch((failure: unknown) => {
         noteError(failure, `quit question: ${holder.name}`);
         return false;
@@ -173,6 +177,8 @@ export function createQuit({ log, ask, vanish, exit }: QuitParts) {
 
   return {
     hold: (holder: QuitHolder) => void holders.push(holder),
+    /** What a quit would ask about now. */
+    holding,
     /** Steps of one phase run side by side. */
     step: (phase: QuitPhase, name: string, run: () => unknown) => void steps.push({ phase, name, run }),
     get begun() {

@@ -33,6 +33,10 @@ export async function installLaunch(host: Host): Promise<void> {
     return off;
   }
 
+  // The person had asked for an end that was cut off.
+  const hasCrashed = () => run.before !== undefined && !run.before.quitMark;
+  host.joints.provide('hasCrashed', hasCrashed);
+
   const mended: string[] = [];
   const noteMended = (record: ReportRecord) => {
     if (record.kind !== 'error' || record.place !== damagedRecord) return;
@@ -46,8 +50,7 @@ export async function installLaunch(host: Host): Promise<void> {
     'launch:opening': openingSplashOf(host).current,
     'launch:mended': () => mended.splice(0),
     'launch:notices': async () => ({
-      // The person had asked for an end that was cut off.
-      closedUnexpectedly: run.before !== undefined && !run.before.quitMark,
+      closedUnexpectedly: hasCrashed(),
       graphicsOff: await lostGraphics(),
       runtimeMissing: false,
     }),

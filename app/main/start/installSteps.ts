@@ -149,6 +149,7 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     load: async () => (await import('../brands/installBrandRequests.ts')).installBrandRequests,
   },
   { name: 'lessons', load: async () => (await import('../lessons/installLessons.ts')).installLessons },
+  { name: 'updates', load: async () => (await import('../updates/installUpdates.ts')).installUpdates },
   { name: 'notices', load: async () => (await import('../surfaces/notices/installNotices.ts')).installNotices },
   { name: 'presence', load: async () => (await import('../surfaces/presence/installPresence.ts')).installPresence },
 ];

@@ -1,4 +1,5 @@
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
+import { ownAppImage } from '@vantora/updates/linux/ownAppImage.ts';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { type QuitBoost, raiseThreadsAtExit } from '../quit/raiseThreads.ts';
@@ -16,7 +17,8 @@ export async function settleOnSystem({ log, paths }: Pick<Host, 'log' | 'paths'>
     reopen: () => ({ program, args: [process.argv[1]!, ...reopenArguments(process.argv.slice(2))] }),
     log,
   });
-  if (platform === 'linux' && env.APPIMAGE) await claimLinks(env.APPIMAGE, env);
+  const image = ownAppImage(env);
+  if (image) await claimLinks(image, env);
   if (platform === 'win32' && env.APPDATA) {
     const path = startMenuShortcut(env.APPDATA, CHANNEL.name);
     log(

@@ -175,8 +175,8 @@ export function createRenders(parts: RendersParts) {
       publishNow();
     },
     running: () => line.length,
-    /** Those that end with the app. */
-    atStake: () => line.filter(({ isOrdered }) => !isOrdered).length,
+    /** The projects of those that end with the app. */
+    atStake: (): Folder[] => line.filter(({ isOrdered }) => !isOrdered).map(({ options }) => options.project.dir),
 
     /** To this place among those that wait. False for an export that does not wait. */
     move(id: string, toIndex: number): boolean {

@@ -3,7 +3,7 @@ import { LaunchRefusal } from '@vantora/agents/launch/launch.ts';
 import { engineLabel, factsOf } from '@vantora/agents/engines.ts';
 import { modelLabel } from '@vantora/agents/models.data.ts';
 import { CUT_REPLY } from '@vantora/agents/parsers/quor.ts';
-import { networkInterfaces } from 'node:os';
+import { isOnline } from '@vantora/system/http/isOnline.ts';
 import { setTimeout as wait } from 'node:timers/promises';
 
 import type { AttemptEnd } from './attempt.ts';
@@ -111,8 +111,6 @@ function refusedOption(engine: string, text: string): { lacks: ProgramFeatures; 
 }
 
 /** A computer that had a network when the app started and has none now will soon have one again. */
-const isOnline = () =>
-  Object.values(networkInterfaces()).some((addresses) => addresses?.some(({ internal }) => !internal));
 const wasOnline = isOnline();
 
 async function pause(forNetwork: boolean, signal: AbortSignal): Promise<void> {

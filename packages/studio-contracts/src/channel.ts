@@ -1,3 +1,15 @@
+/** Where new builds come from. */
+export interface ReleaseFeed {
+  /** https, without "/" at the end: the folder that `dev/releases/publish.ts` fills. */
+  folder: string;
+  /** Another address of the same folder, for networks that keep the first one out. */
+  mirror?: string;
+  /** PEM texts of the public keys that sign it. The private ones never come near the code. */
+  keys: string[];
+  /** The page for people who fetch a build by hand; told the system as "?system=linux". */
+  downloads?: string;
+}
+
 /** Under which name this build lives beside others on one computer. */
 export interface ReleaseChannel {
   id: string;
@@ -26,8 +38,8 @@ export interface ReleaseChannel {
   developerBackend?: { site: string; clientId: string };
   /** The command-line tool's name in the public registry, once the maker holds it there. */
   cliPackage?: string;
-  /** Walk builds have no feed of updates. */
-  walk?: true;
+  /** A channel without it has no updates. */
+  releases?: ReleaseFeed;
 }
 
 export const CHANNEL: ReleaseChannel = {

@@ -1,8 +1,8 @@
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 
-export interface UpdateFailure {
-  /** "check", "download" … */
+export interface FailedUpdate {
+  /** "check" or "install". */
   operation: string;
   reason: string;
   detail?: string;
@@ -19,7 +19,8 @@ export function createUpdateFailures(isOnline: () => boolean, tell = { track, no
   let failedChecks = 0;
 
   return {
-    failed(failure: UpdateFailure): void {
+    /** `facts`: for the report alone. */
+    failed(failure: FailedUpdate, facts: Record<string, unknown> = {}): void {
       const { operation, reason, detail = '', background } = failure;
       if (operation === 'check' && (!isOnline() || (background && ++failedChecks < checksBeforeTelling))) return;
       const key = [operation, reason, detail].join(':');
@@ -28,10 +29,12 @@ export function createUpdateFailures(isOnline: () => boolean, tell = { track, no
         tell.track('desktop_update_failed', { ...failure, online: isOnline() });
       }
       if (!reported.has(key))
-        tell.noteError(new Error(`The update failed: ${key}`), 'update', { operation, reason, detail });
+        tell.noteError(new Error(`The update failed: ${key}`), 'update', { operation, reason, detail, ...facts });
       reported.add(key);
     },
     /** The feed has answered. */
     answered: () => void (failedChecks = 0),
   };
 }
+
+export type UpdateFailures = ReturnType<typeof createUpdateFailures>;

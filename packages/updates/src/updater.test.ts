@@ -1,65 +1,209 @@
-import { mkdir, mkdtemp, readFile, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import type { RestartHolder, UpdateStatus } from '@vantora/studio-contracts/updates/updateStatus.ts';
+import { runFile } from '@vantora/system/process/runFile.ts';
+import { generateKeyPairSync } from 'node:crypto';
+import { mkdir, mkdtemp, readFile, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { InstallError, type InstallSteps, launchStagedUpdate } from './stagedAtLaunch.ts';
-import { createUpdateFailures } from './updateFailures.ts';
+import { publishFolder } from '../../../dev/releases/publishFolder.ts';
+import { serveReleases } from '../../../dev/releases/serveReleases.ts';
+import { createReleaseFolder, releaseFiles } from './feed/releaseFeed.ts';
+import { checkVerdict } from './feed/verdict.ts';
+import { createRestartWait } from './install/restartWait.ts';
+import { installAppImage } from './linux/installAppImage.ts';
+import { type UpdaterParts, createUpdater } from './updater.ts';
 
-test.each<{ why: string; staged: Record<string, string>; platform?: string; runs: string; left: string[] }>([
-  { why: 'an unfinished copy goes, the next is installed', staged: { '7-a': '', '8-a': '2' }, runs: '2', left: [] },
-  { why: 'an older one goes', staged: { '7-a': '0' }, runs: '1', left: [] },
-  { why: 'a fatal refusal ends the search', staged: { '7-a': 'locked', '8-a': '2' }, runs: '1', left: ['7-a', '8-a'] },
-  {
-    why: 'those of a living process, of none and of a swap stay',
-    staged: { '0-a': '2', '7-a-previous': '2', '99-a': '2', 'x-a': '2' },
-    runs: '1',
-    left: ['0-a', '7-a-previous', '99-a', 'x-a'],
-  },
-  { why: 'only on macOS', staged: { '7-a': '2' }, platform: 'linux', runs: '1', left: ['7-a'] },
-])('a staged update at launch: $why', async ({ staged, platform = 'darwin', runs, left }) => {
-  const folder = await mkdtemp(join(tmpdir(), 'staged-'));
-  onTestFinished(() => rm(folder, { recursive: true }));
-  const installed = join(folder, 'V.app');
-  await writeFile(installed, '1');
-  for (const [name, label] of Object.entries(staged)) {
-    await mkdir(join(folder, `.V.app.installing-${name}`));
-    await writeFile(join(folder, `.V.app.installing-${name}/V.app`), label);
-  }
-  const steps: InstallSteps = {
-    checkStaging: async () => {},
-    labelOf: (app) => readFile(app, 'utf8'),
-    checkMayReplace(old, next) {
-      if (!(Number(next) > Number(old))) throw new InstallError('build', 'not newer', { fatal: next === 'locked' });
-    },
-    verify: async () => {},
-    swap: (next, old, previous) => rename(old, previous).then(() => rename(next, old)),
-    commit: async () => {},
-    log: () => {},
-  };
-  const relaunch = vi.fn();
-  await launchStagedUpdate(
-    { platform, packaged: true, installed, running: '1', relaunch, isAlive: (pid) => pid === 99 },
-    steps,
-  );
-  expect([await readFile(installed, 'utf8'), relaunch.mock.calls.length]).toEqual([runs, Number(runs === '2')]);
-  expect(await readdir(folder)).toEqual([...left.map((name) => `.V.app.installing-${name}`), 'V.app']);
+const { privateKey, publicKey } = generateKeyPairSync('ec', {
+  namedCurve: 'P-256',
+  publicKeyEncoding: { type: 'spki', format: 'pem' },
+  privateKeyEncoding: { type: 'pkcs8', format: 'pem' },
 });
 
-test('failed checks are told from the third in a row, once, and never while offline', () => {
-  const tell = { track: vi.fn(), noteError: vi.fn() };
-  let online = false;
-  const { failed, answered } = createUpdateFailures(() => online, tell);
-  const check = (times: number, background = true) => {
-    for (let turn = 0; turn < times; turn++) failed({ operation: 'check', reason: String(background), background });
-    return [tell.track.mock.calls.length, tell.noteError.mock.calls.length];
+/** A program of one file that says which build it is, as large as its download has to be. */
+const program = (label: string) => `#!/bin/sh\necho ${label}\nexit\n${'x'.repeat(500_000)}`;
+
+/** A signed release of b2, and a copy of b1 that may install it. */
+async function openRelease() {
+  const root = await mkdtemp(join(tmpdir(), 'updater-'));
+  const [folder, own] = [join(root, 'releases'), join(root, 'own')];
+  const [dest, download] = [join(own, 'Vantora.AppImage'), join(folder, 'b2/Vantora.AppImage')];
+  for (const made of [own, join(folder, 'b2')]) await mkdir(made, { recursive: true });
+  await writeFile(dest, program('b1'), { mode: 0o755 });
+  await writeFile(download, program('b2'));
+  await writeFile(join(folder, 'b2/build.json'), '{"sha":"two"}');
+  const server = await serveReleases(folder);
+  onTestFinished(async () => {
+    server.close();
+    await rm(root, { recursive: true });
+  });
+  await publishFolder(folder, server.address, privateKey);
+
+  const holders: RestartHolder[] = [];
+  const log: string[] = [];
+  const relaunch = vi.fn();
+  /** As after a start of the app. */
+  function open(more: Partial<UpdaterParts> = {}) {
+    const running = { label: 'b1', sha: 'one' };
+    const releases = createReleaseFolder({ folder: server.address, keys: [publicKey] }, { log: () => {} });
+    const feed = (file: string) => releases.feed(file, 'linux');
+    const updater = createUpdater({
+      running,
+      platform: { key: 'linux', dest, install: (order) => installAppImage({ ...order, stall }) },
+      look: async () => checkVerdict(await feed(releaseFiles.latest), { ...running, keeps: () => false }),
+      feed,
+      isAutomatic: () => true,
+      mayRestart: createRestartWait({
+        holding: () => [...holders],
+        isQuitting: () => false,
+        log: () => {},
+        pauseMs: 5,
+      }),
+      committed: async () => {},
+      relaunch,
+      openDownload: async () => {},
+      earlier: Promise.resolve(undefined),
+      isAfterCrash: () => false,
+      failures: { failed: () => {}, answered: () => {} },
+      log: (line) => void log.push(line),
+      ...more,
+    });
+    const told: UpdateStatus[] = [];
+    updater.onStatus((status) => told.push(status));
+    return Object.assign(updater, { told });
+  }
+  return {
+    ...{ folder, holders, log, open, relaunch, server },
+    download,
+    says: async () => (await runFile(dest, [])).stdout.trim(),
+    own: async () => (await readdir(own)).sort(),
+    downloads: () => server.sent.filter(({ path }) => path.endsWith('.AppImage')),
+    partial: async () => {
+      const name = (await readdir(own)).find((one) => one.startsWith('.'));
+      return name ? (await stat(join(own, name))).size : 0;
+    },
   };
-  expect(check(5)).toEqual([0, 0]);
-  online = true;
-  check(2);
-  answered();
-  expect([check(2), check(3), check(1, false)]).toEqual([
-    [0, 0],
-    [1, 1],
-    [1, 2],
+}
+
+const stall = { connectMs: 60_000, bytesPerSecond: 1, seconds: 60, tries: 2, backoffMs: 1 };
+
+test('a press replaces the program by the signed one, once nothing holds the restart', async () => {
+  const release = await openRelease();
+  const updater = release.open();
+  await updater.check();
+  expect(updater.status).toEqual({ state: 'available', phase: 'ready', version: 'b2' });
+  release.holders.push({ kind: 'agents', projects: ['Launch'] });
+  const installed = updater.install();
+  expect(updater.status).toMatchObject({ state: 'installing', phase: 'preparing', by: 'press' });
+  await expect
+    .poll(() => updater.status)
+    .toMatchObject({ phase: 'waiting', holders: [{ kind: 'agents', projects: ['Launch'] }] });
+  expect([await release.says(), release.relaunch.mock.calls.length]).toEqual(['b1', 0]);
+
+  await updater.restartNow();
+  await installed;
+  expect([await release.says(), await release.own(), release.relaunch.mock.calls.length]).toEqual([
+    'b2',
+    ['Vantora.AppImage'],
+    1,
   ]);
+  expect(updater.status).toMatchObject({ phase: 'quitting' });
+  const percents = updater.told.flatMap((status) => (status.state === 'installing' ? (status.percent ?? []) : []));
+  expect([percents[0], percents.at(-1)]).toEqual([0, 100]);
+});
+
+test.each([
+  { changed: 'the feed', file: 'latest.json', says: /not what its makers signed/, code: 'feed' },
+  { changed: 'the download', file: 'b2/Vantora.AppImage', says: /not what its makers signed/, code: 'checksum' },
+])('one byte changed in $changed: a sentence, and the old program stays', async ({ file, says, code }) => {
+  const release = await openRelease();
+  const updater = release.open();
+  await updater.check();
+  const path = join(release.folder, file);
+  const content = await readFile(path, 'utf8');
+  await writeFile(path, file.endsWith('.json') ? content.replace('"two"', '"tow"') : content.replace(/x$/, 'y'));
+  await updater.install();
+  expect(updater.status).toMatchObject({ state: 'error', code, retry: 'install', version: 'b2' });
+  expect(updater.status).toHaveProperty('reason', expect.stringMatching(says));
+  expect([await release.says(), await release.own()]).toEqual(['b1', ['Vantora.AppImage']]);
+
+  await writeFile(path, content);
+  await updater.install();
+  expect(await release.says(), 'the retry').toBe('b2');
+});
+
+test('a download that was cut off goes on where it was after the next start', async () => {
+  const release = await openRelease();
+  release.server.holdsAfter = 200_000;
+  const first = release.open();
+  await first.check();
+  const cut = first.install();
+  await expect.poll(release.partial).toBe(200_000);
+  await first.quit();
+  await cut;
+  release.server.holdsAfter = undefined;
+
+  const second = release.open();
+  await second.check();
+  await second.install();
+  expect(await release.says()).toBe('b2');
+  expect(release.downloads().map(({ from, bytes }) => [from, bytes])).toEqual([
+    [0, 200_000],
+    [200_000, program('b2').length - 200_000],
+  ]);
+});
+
+test('what is fetched unseen installs with the press, also while it still comes', async () => {
+  const release = await openRelease();
+  release.server.holdsAfter = 100_000;
+  const updater = release.open();
+  await updater.check();
+  const stage = updater.stage();
+  await expect.poll(release.partial).toBe(100_000);
+  expect([updater.staged, updater.status.state]).toEqual(['downloading', 'available']);
+  release.server.holdsAfter = undefined;
+  await updater.install();
+  await stage;
+  expect([await release.says(), release.relaunch.mock.calls.length]).toEqual(['b2', 1]);
+  expect(release.downloads().map(({ from }) => from)).toEqual([0, 100_000]);
+});
+
+test('what rests before the restart takes its place at the quit, without opening the app again', async () => {
+  const release = await openRelease();
+  const updater = release.open();
+  await updater.check();
+  const stage = updater.stage();
+  await expect.poll(() => updater.staged).toBe('waiting');
+  expect(await release.says()).toBe('b1');
+  await updater.quit();
+  await stage;
+  expect([await release.says(), release.relaunch.mock.calls.length]).toEqual(['b2', 0]);
+  expect(updater.told.map(({ state }) => state)).toEqual(['checking', 'available']);
+});
+
+test('the first offer after an install that came to nothing says so, and its button tries again', async () => {
+  const release = await openRelease();
+  const updater = release.open({ earlier: Promise.resolve({ why: 'the update did not finish', detail: 'lost_swap' }) });
+  await updater.check({ unasked: true });
+  expect(updater.status).toEqual({
+    state: 'error',
+    reason: 'The update did not install (the update did not finish). Try again.',
+    code: 'other',
+    detail: 'lost_swap',
+    retry: 'install',
+    version: 'b2',
+  });
+  await updater.install();
+  expect(await release.says()).toBe('b2');
+});
+
+test('a feed that cannot be read leaves an offer as it was, unless the person has asked', async () => {
+  const release = await openRelease();
+  const updater = release.open();
+  await updater.check();
+  release.server.close();
+  await updater.check({ unasked: true });
+  expect(updater.status.state).toBe('available');
+  await updater.check();
+  expect(updater.status).toMatchObject({ state: 'error', code: 'feed', detail: 'network' });
+  expect(updater.status).not.toHaveProperty('retry');
 });

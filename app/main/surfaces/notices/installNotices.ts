@@ -67,10 +67,12 @@ export function installNotices(host: Host): void {
 
   installBatchNotice(host, notices);
 
+  // A program of the person's own that is connected goes on without the app.
+  const atWork = () => table.all().filter((job) => job.kind !== 'mcp' && isActive(job));
   quit.hold({
     name: 'agents',
-    // A program of the person's own that is connected goes on without the app.
-    holds: () => table.all().some((job) => job.kind !== 'mcp' && isActive(job)),
+    holds: () => atWork().length > 0,
+    projects: () => atWork().map(({ projectPath }) => projectPath),
     question: 'An agent is working. Quit and stop it?',
     keep: 'Keep working',
   });

@@ -14,7 +14,7 @@ export function createSystemNotices({ can, desktop }: Pick<Shell, 'can' | 'deskt
     async show(
       notice: Notice,
       click: () => unknown,
-      kind: NoticeKind | 'avatar_ready' | 'stream_post' | 'zozirirud_added' | 'test',
+      kind: NoticeKind | 'avatar_ready' | 'stream_post' | 'update_ready' | 'zozirirud_added' | 'test',
     ): Promise<'shown' | 'refused'> {
       if (!can('notices')) return (answer = 'refused');
       const { shown, ended } = desktop.notify(notice);

@@ -66,7 +66,7 @@ async function receive(download: CheckedDownload, held: number): Promise<{ bytes
   try {
     const headers = { 'accept-encoding': 'identity', ...(held > 0 && { range: `bytes=${held}-` }) };
     const answer = await request(address, { signal, headers }).catch(brokenOff);
-    const from = startOf(answer);
+    const from = firstByteOf(answer);
     if (held > 0 && (answer.status === 416 || (from !== 0 && from !== held))) {
       await answer.body?.cancel();
       clearTimeout(stall);
@@ -102,7 +102,7 @@ async function receive(download: CheckedDownload, held: number): Promise<{ bytes
 }
 
 /** The byte of the file that an answer begins with. */
-function startOf(answer: Response): number {
+export function firstByteOf(answer: Response): number {
   return answer.status === 206 ? Number(/^bytes (\d+)-/.exec(answer.headers.get('content-range') ?? '')?.[1]) : 0;
 }
 

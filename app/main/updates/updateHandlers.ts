@@ -1,0 +1,48 @@
+import type { updateBridge } from '@vantora/studio-contracts/bridge/areas/update.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { releasesOf } from '@vantora/updates/buildRecord.ts';
+import { existsSync } from 'node:fs';
+import { cpus } from 'node:os';
+import type { Host } from '../host.ts';
+import { createBuildPick } from './buildPick.ts';
+import { updatesOf } from './updateService.ts';
+
+/** The page with the downloads for this computer. One that translates old programs names the processor it plays. */
+function downloadPage(page: string): string {
+  const address = new URL(page);
+  address.searchParams.set('system', process.platform);
+  const processor = process.platform === 'darwin' ? cpus()[0]?.model : undefined;
+  if (processor) address.searchParams.set('processor', processor.includes('Apple') ? 'arm64' : 'x64');
+  return address.href;
+}
+
+export function buildUpdateHandlers(host: Host): Handlers<typeof updateBridge> {
+  const { openExternal, shell } = host;
+  const updates = updatesOf(host);
+  const { idle, logFile, platform, settings, updater } = updates;
+  const pick = createBuildPick(host);
+  const sendsBrowser = platform !== undefined && !platform.install;
+
+  return {
+    'update:status': () => updater?.status ?? idle!,
+    'update:check': () => updater?.check(),
+    'update:install': () => void updater?.install(),
+    'update:restartNow': () => void updater?.restartNow(),
+    async 'update:download'() {
+      const page = releasesOf(updates.build)?.downloads;
+      if (sendsBrowser || (updater && !page)) return void updater?.install();
+      if (!page) throw new Refusal('This version of Vantora names no page for downloads.');
+      await openExternal(downloadPage(page));
+    },
+    'update:seen': (_event, version) => (typeof version === 'string' ? updater?.markSeen(version) : undefined),
+    'update:auto': () => (sendsBrowser ? null : settings.automatic),
+    'update:setAuto': (_event, on) => (typeof on === 'boolean' ? settings.setAutomatic(on) : undefined),
+    'update:builds': pick.builds,
+    'update:pick': pick.pick,
+    async 'update:openLogFolder'() {
+      if (!existsSync(logFile)) throw new Refusal('Nothing has been noted about updates yet.');
+      await shell.desktop.reveal(logFile);
+    },
+  };
+}

@@ -1,0 +1,38 @@
+import type { Updater } from './updater.ts';
+
+/** How often it runs. */
+export const updateTickMs = 15 * 60_000;
+const awayMs = 10 * 60_000;
+const looksEveryMs = 4 * 3_600_000;
+
+export interface TickParts {
+  updater: Pick<Updater, 'check' | 'install' | 'stage' | 'staged' | 'status'>;
+  /** This copy may install by itself, without anybody there. */
+  installsAlone: () => boolean;
+  /** It may fetch what is offered ahead of the press for it. */
+  fetchesAhead: () => boolean;
+  /** The person is at the app, or nobody knows. */
+  isInFront: () => boolean;
+  /** Something goes on that a restart would stop. */
+  isBusy: () => boolean;
+  now?: () => number;
+}
+
+/** Looks for updates now and then, fetches them while the person works, and installs them while they are away. */
+export function createUpdateTick(parts: TickParts): () => void {
+  const { fetchesAhead, installsAlone, isBusy, isInFront, now = () => performance.now(), updater } = parts;
+  let lookedAt = now();
+  let leftAt: number | undefined;
+
+  return () => {
+    leftAt = isInFront() ? undefined : (leftAt ?? now());
+    if (now() - lookedAt >= looksEveryMs) {
+      lookedAt = now();
+      void updater.check({ unasked: true });
+    }
+    if (updater.status.state !== 'available' || isBusy()) return;
+    const isAway = leftAt !== undefined && now() - leftAt >= awayMs;
+    if (isAway && installsAlone()) void updater.install({ by: 'away' });
+    else if (fetchesAhead() && !updater.staged) void updater.stage();
+  };
+}
