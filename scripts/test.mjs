@@ -9,7 +9,13 @@ const { buildPages, buildPrograms } = await import('./build.mjs');
 const [programs, pages] = await Promise.all([buildPrograms(), buildPages()]);
 // All that a run leaves over goes at its end. The name is short, since those of sockets may have no more than 100 letters.
 const place = mkdtempSync(join(tmpdir(), 'vt-'));
-process.on('exit', () => rmSync(place, { recursive: true, force: true, maxRetries: 3 }));
+process.on('exit', () => {
+  try {
+    rmSync(place, { recursive: true, force: true });
+  } catch {
+    // A run that is broken off leaves programs that still write there.
+  }
+});
 Object.assign(process.env, { NODE_ENV: 'test', TMPDIR: place, VANTORA_PROGRAMS: programs, VANTORA_PAGES: pages });
 
 const { createVitest, parseCLI } = await import('vitest/node');
