@@ -32,6 +32,10 @@ export const ahead = {
   'usage reports, diagnostics and updates': [
     'packages/runs/src/sessions/codexSessions.ts',
     'packages/runs/src/trace/judgementCalls.ts',
+  ],
+  'updates on macOS and Windows': [
+    'packages/updates/src/install/askTool.ts',
+    'packages/updates/src/install/stagingFile.ts',
     'packages/updates/src/stagedAtLaunch.ts',
   ],
   'other programs that make and check compositions': [

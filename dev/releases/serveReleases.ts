@@ -18,24 +18,21 @@ export async function serveReleases(folder: string, port = 0) {
   const server = createServer((request, response) => {
     const path = normalize(decodeURIComponent(new URL(request.url!, 'http://localhost').pathname));
     const from = Number(/^bytes=(\d+)-$/.exec(request.headers.range ?? '')?.[1] ?? 0);
-    stat(join(folder, path))
-      .then(
-        async ({ size }) => {
-          const answer: Sent = { path, from, bytes: 0 };
-          sent.push(answer);
-          const part = { 'content-range': `bytes ${from}-${size - 1}/${size}` };
-          response.writeHead(from ? 206 : 200, { 'content-length': size - from, ...(from && part) });
-          const end = path.endsWith('.json') ? size : Math.min(size, feed.holdsAfter ?? size);
-          if (end <= from) return;
-          for await (const chunk of createReadStream(join(folder, path), { start: from, end: end - 1 })) {
-            answer.bytes += (chunk as Buffer).length;
-            if (!response.write(chunk)) await Promise.race([once(response, 'drain'), once(response, 'close')]);
-          }
-          if (end === size) response.end();
-        },
-        () => response.writeHead(404).end(),
-      )
-      .catch(() => response.destroy());
+    void stat(join(folder, path)).then(
+      ({ size }) => {
+        const answer: Sent = { path, from, bytes: 0 };
+        sent.push(answer);
+        const part = { 'content-range': `bytes ${from}-${size - 1}/${size}` };
+        response.writeHead(from ? 206 : 200, { 'content-length': size - from, ...(from && part) });
+        const end = path.endsWith('.json') ? size : Math.min(size, feed.holdsAfter ?? size);
+        if (end <= from) return;
+        const rest = createReadStream(join(folder, path), { start: from, end: end - 1 });
+        rest.on('data', (chunk) => (answer.bytes += chunk.length));
+        rest.pipe(response, { end: end === size });
+        response.on('close', () => rest.destroy());
+      },
+      () => response.writeHead(404).end(),
+    );
   }).listen(port, '127.0.0.1');
   await once(server, 'listening');
 

@@ -2,9 +2,12 @@ import type { updateBridge } from '@vantora/studio-contracts/bridge/areas/update
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { releasesOf } from '@vantora/updates/buildRecord.ts';
+import { listBuilds } from '@vantora/updates/feed/listBuilds.ts';
 import { existsSync } from 'node:fs';
 import { cpus } from 'node:os';
+import { vodiOf } from '../flags/vodi.ts';
 import type { Host } from '../host.ts';
+import { askInWindow } from '../shell/askInWindow.ts';
 import { createBuildPick } from './buildPick.ts';
 import { updatesOf } from './updateService.ts';
 
@@ -19,9 +22,14 @@ function downloadPage(page: string): string {
 
 export function buildUpdateHandlers(host: Host): Handlers<typeof updateBridge> {
   const { openExternal, shell } = host;
-  const updates = updatesOf(host);
-  const { idle, logFile, platform, settings, updater } = updates;
-  const pick = createBuildPick(host);
+  const { build, idle, logFile, platform, releases, settings, updater } = updatesOf(host);
+  const pick =
+    updater &&
+    createBuildPick({
+      isStaff: () => vodiOf(host).isStaff(),
+      list: () => listBuilds(releases, platform.key),
+      ...{ running: build.label, settings, updater },
+    });
   const sendsBrowser = platform !== undefined && !platform.install;
 
   return {
@@ -30,7 +38,7 @@ export function buildUpdateHandlers(host: Host): Handlers<typeof updateBridge> {
     'update:install': () => void updater?.install(),
     'update:restartNow': () => void updater?.restartNow(),
     async 'update:download'() {
-      const page = releasesOf(updates.build)?.downloads;
+      const page = releasesOf(build)?.downloads;
       if (sendsBrowser || (updater && !page)) return void updater?.install();
       if (!page) throw new Refusal('This version of Vantora names no page for downloads.');
       await openExternal(downloadPage(page));
@@ -38,8 +46,8 @@ export function buildUpdateHandlers(host: Host): Handlers<typeof updateBridge> {
     'update:seen': (_event, version) => (typeof version === 'string' ? updater?.markSeen(version) : undefined),
     'update:auto': () => (sendsBrowser ? null : settings.automatic),
     'update:setAuto': (_event, on) => (typeof on === 'boolean' ? settings.setAutomatic(on) : undefined),
-    'update:builds': pick.builds,
-    'update:pick': pick.pick,
+    'update:builds': () => pick?.builds() ?? { running: '', builds: [] },
+    'update:pick': (event, chosen) => pick?.pick(chosen, (question) => askInWindow(host, event, question)),
     async 'update:openLogFolder'() {
       if (!existsSync(logFile)) throw new Refusal('Nothing has been noted about updates yet.');
       await shell.desktop.reveal(logFile);

@@ -1,4 +1,5 @@
 import { readKeptNow, writeKept } from '@vantora/system/files/keptRecord.ts';
+import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 
 interface Pin {
@@ -14,7 +15,7 @@ export function readUpdateSettings(file: string) {
   let pinned = typeof build === 'string' ? build : undefined;
   /** What the next launch is told. */
   let pin: Pin | undefined = pinned !== undefined && holds !== false ? { build: pinned, holds: true } : undefined;
-  const write = () => writeKept(file, { automatic, ...pin });
+  const write = () => withFileLock(file, () => writeKept(file, { automatic, ...pin }));
   if (pinned !== undefined && !pin) write().catch((failure: unknown) => noteError(failure, 'updateSettings'));
 
   return {
@@ -34,3 +35,5 @@ export function readUpdateSettings(file: string) {
     },
   };
 }
+
+export type UpdateSettings = ReturnType<typeof readUpdateSettings>;

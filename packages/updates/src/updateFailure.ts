@@ -1,4 +1,5 @@
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
+import { basename } from 'node:path';
 
 export type UpdateFailureCode =
   | 'feed'
@@ -97,4 +98,13 @@ export function updateFailureCode(failure: unknown): UpdateFailureCode {
     if (['ENOSPC', 'EDQUOT'].includes(codeOf(level) ?? '')) return 'disk_full';
   }
   return 'other';
+}
+
+/** The program that an install could not start, without its folder. */
+export function spawnProgram(failure: unknown): string | undefined {
+  for (const { syscall } of levelsOf(failure)) {
+    const program = /^spawn (.+)$/.exec(String(syscall))?.[1];
+    if (program) return basename(program);
+  }
+  return undefined;
 }

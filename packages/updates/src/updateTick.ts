@@ -32,7 +32,8 @@ export function createUpdateTick(parts: TickParts): () => void {
     }
     if (updater.status.state !== 'available' || isBusy()) return;
     const isAway = leftAt !== undefined && now() - leftAt >= awayMs;
-    if (isAway && installsAlone()) void updater.install({ by: 'away' });
-    else if (fetchesAhead() && !updater.staged) void updater.stage();
+    // Only what is there to the last byte: the person may be back before a download ends.
+    if (updater.staged === 'waiting' && isAway && installsAlone()) void updater.install({ by: 'away' });
+    else if (fetchesAhead()) void updater.stage();
   };
 }

@@ -7,7 +7,7 @@ import type { RestartWait } from './install/restartWait.ts';
 import type { UpdatePlatform } from './platform.ts';
 import { scrubUpdateNote } from './scrubUpdateNote.ts';
 import type { InstallProgress, UpdateEvent } from './updateEvent.ts';
-import { failureDetail, updateFailureCode } from './updateFailure.ts';
+import { UpdateFailure, failureDetail, spawnProgram, updateFailureCode } from './updateFailure.ts';
 import type { UpdateFailures } from './updateFailures.ts';
 
 export interface UpdaterParts {
@@ -43,8 +43,7 @@ export interface Pick {
 
 interface Order {
   version: string;
-  /** The file of the release folder that names it. */
-  file: string;
+  /** This build and no other: what is newest by now does not count. */
   picked: boolean;
   isRollback: boolean;
   by: By;
@@ -190,8 +189,9 @@ export function createUpdater(parts: UpdaterParts) {
   async function perform(mine: Order, signal: AbortSignal) {
     const tell = (progress: InstallProgress) => tellProgress(mine, progress);
     try {
-      const latest = await feed(mine.file);
-      if (mine.picked && latest.build !== mine.version) throw new Error(`${mine.file} names ${latest.build}`);
+      const latest = await feed(mine.picked ? releaseFiles.feedOf(mine.version) : releaseFiles.latest);
+      if (mine.picked && latest.build !== mine.version)
+        throw new UpdateFailure('feed', `the feed of ${mine.version} names ${latest.build}`, { detail: 'other_build' });
       mine.version = latest.build;
       await platform.install!({
         ...{ latest, running, log, signal, dest: platform.dest, picked: mine.picked, onProgress: tell },
@@ -235,8 +235,8 @@ export function createUpdater(parts: UpdaterParts) {
 
   const installs = oneInstallAtATime(perform);
   /** How it ends is told by the status. */
-  async function begin(asked: Omit<Order, 'phase'>): Promise<void> {
-    const mine: Order = { ...asked, phase: 'preparing' };
+  async function begin(asked: Omit<Order, 'phase' | 'picked'>): Promise<void> {
+    const mine: Order = { ...asked, picked: asked.isRollback || asked.installed !== undefined, phase: 'preparing' };
     order = mine;
     tellProgress(mine, { phase: 'preparing' }); // at once, also while an earlier install still ends
     await installs.start(mine).catch((failure: unknown) => log(`install: ended (${firstLine(failure)})`));
@@ -279,10 +279,7 @@ export function createUpdater(parts: UpdaterParts) {
           return order.go?.();
         }
       }
-      const picked = isRollback || pick !== undefined;
-      const file = picked ? releaseFiles.feedOf(version) : releaseFiles.latest;
-      const installed = pick && { installed: pick.installed };
-      await begin({ version, file, picked, isRollback, by, isQuiet: false, ...installed });
+      await begin({ version, isRollback, by, isQuiet: false, ...(pick && { installed: pick.installed }) });
     },
 
     /** Goes on at once with a restart that waits for other work. */
@@ -293,9 +290,8 @@ export function createUpdater(parts: UpdaterParts) {
 
     /** Fetches what is offered, and rests before the restart. */
     async stage(): Promise<void> {
-      if (!offer || offer.isRollback || !platform.install || isInstalling() || order?.version === offer.version) return;
-      const { version } = offer;
-      await begin({ version, file: releaseFiles.latest, picked: false, isRollback: false, by: 'away', isQuiet: true });
+      if (!offer || !platform.install || isInstalling() || order?.version === offer.version) return;
+      await begin({ ...offer, by: 'away', isQuiet: true });
     },
     cancelStage: async (): Promise<void> => (order?.isQuiet ? installs.cancel('The stage was cancelled.') : undefined),
     /** How far that is; nothing while none goes on. */
@@ -329,8 +325,9 @@ export type Updater = ReturnType<typeof createUpdater>;
 function errorOf(failure: unknown): UpdateEvent & { type: 'error' } {
   const code = updateFailureCode(failure);
   const detail = failureDetail(failure) ?? (code === 'other' ? 'unknown' : undefined);
-  const facts = (failure as { facts?: Record<string, unknown> }).facts;
-  const about = { ...(detail !== undefined && { detail }), ...(facts && { facts }) };
+  const program = spawnProgram(failure);
+  const facts = { ...(program && { spawn_program: program }), ...(failure instanceof UpdateFailure && failure.facts) };
+  const about = { ...(detail !== undefined && { detail }), facts };
   return { type: 'error', message: firstLine(failure), reason: failureWords(failure), code, ...about };
 }
 
