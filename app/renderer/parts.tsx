@@ -71,6 +71,7 @@ import { followPodcast } from './podcast/followPodcast.ts';
 import { startFootage } from './podcast/act/startFootage.ts';
 import { podcastRecipe } from './podcast/podcastRecipe.ts';
 import { podcastByPath } from './podcast/podcastStore.ts';
+import { offerNews } from './updates/news/newsStore.ts';
 import { TitleUpdate } from './updates/TitleUpdate.tsx';
 import { followUpdates } from './updates/updateStore.ts';
 import { viewer } from './viewer/viewerStore.ts';
@@ -167,6 +168,7 @@ export const appParts: AppParts = {
     voice: later(async () => (await import('./settings/voices/VoiceDialog.tsx')).VoiceDialog),
     saveStyle: later(async () => (await import('./styles/SaveStyleDialog.tsx')).SaveStyleDialog),
     award: AwardPlace,
+    news: later(async () => (await import('./updates/news/NewsDialog.tsx')).NewsDialog),
     shareOpen: later(async () => (await import('./sharing/opening/ShareOpenDialog.tsx')).ShareOpenDialog),
     openProgress: later(async () => (await import('./sharing/opening/OpenProgressLine.tsx')).OpenProgressLine),
   },
@@ -190,6 +192,7 @@ export const appParts: AppParts = {
   effects: [
     followAccount,
     followUpdates,
+    offerNews,
     followSignIns,
     followProjectRuns,
     followExports,

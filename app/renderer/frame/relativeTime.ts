@@ -32,7 +32,8 @@ function calendarDays(then: Epoch, now: Epoch): number {
   return day(now) - day(then);
 }
 
-function dayOf(then: Epoch, now: Epoch): string {
+/** "12 Dec", with its year where that is another one. */
+export function dayOf(then: Epoch, now: Epoch = Date.now()): string {
   const thisYear = new Date(then).getFullYear() === new Date(now).getFullYear();
   return new Date(then).toLocaleDateString('en-GB', {
     day: 'numeric',

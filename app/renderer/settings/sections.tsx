@@ -8,6 +8,7 @@ import IconTerminal2 from '@tabler/icons-react/icons/IconTerminal2';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ComponentType, ReactNode } from 'react';
 import { accountNow, useAccount } from '../account/accountStore.ts';
+import { isBrowserBridge } from '../frame/bridge/browserBridge.ts';
 import { AccountPane } from './account/AccountPane.tsx';
 import { AgentsPane } from './agents/AgentsPane.tsx';
 import { ApiKeyPane } from './apiKey/ApiKeyPane.tsx';
@@ -17,6 +18,7 @@ import { GeneralPane } from './general/GeneralPane.tsx';
 import { sectionIds, type SectionId } from './sectionIds.ts';
 import { StoragePane } from './storage/StoragePane.tsx';
 import { ShortcutsPane } from './shortcuts/ShortcutsPane.tsx';
+import { UpdatesPane } from './updates/UpdatesPane.tsx';
 import { UsagePane } from './usage/UsagePane.tsx';
 import { VoicesPane } from './voices/VoicesPane.tsx';
 
@@ -28,6 +30,8 @@ export interface Section {
   ofAccount?: boolean;
   /** Only where there are services of the maker to sign in to. */
   ofServices?: boolean;
+  /** Not in a browser tab. */
+  ofWindow?: boolean;
   Pane: ComponentType;
 }
 
@@ -58,11 +62,22 @@ const built: { [Id in SectionId]?: Omit<Section, 'id'> } = {
     Pane: ApiKeyPane,
   },
   cloud: { label: 'Cloud', icon: <Icon name="cloud" />, ofAccount: true, ofServices: true, Pane: CloudPane },
+  updates: {
+    label: 'Updates',
+    icon: <Icon name="rerun" />,
+    ofAccount: true,
+    ofWindow: true,
+    Pane: UpdatesPane,
+  },
   shortcuts: { label: 'Shortcuts', icon: <IconKeyboard aria-hidden size={16} stroke={1.75} />, Pane: ShortcutsPane },
 };
 
-const sections: readonly Section[] = sectionIds.flatMap((id) => (built[id] ? { id, ...built[id] } : []));
-const alone = sections.filter(({ ofServices }) => !ofServices);
+const sections = sectionIds.flatMap((id): Section[] => {
+  const section = built[id];
+  return section && !(section.ofWindow && isBrowserBridge()) ? [{ id, ...section }] : [];
+});
+/** Nothing of these is about an account. */
+const alone = sections.filter(({ ofServices }) => !ofServices).map((section) => ({ ...section, ofAccount: false }));
 
 export const sectionsNow = () => (accountNow() ? sections : alone);
 

@@ -95,6 +95,11 @@ export const settingsTable = {
   },
   font: { section: 'appearance', label: 'Font' },
   size: { section: 'appearance', label: 'Size', hint: 'How large Zibbo is while it points at your film.' },
+  automaticUpdates: {
+    section: 'updates',
+    label: 'Update by itself',
+    hint: 'When nothing is running. Never in the middle of an export.',
+  },
   guideColour: { section: 'appearance', label: 'Colour', hint: 'What Zibbo wears.' },
   guideSkin: { section: 'appearance', label: 'Coat', hint: 'He gets a new one for each stage of the lessons.' },
 } satisfies Record<string, SettingWords>;

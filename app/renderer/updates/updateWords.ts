@@ -30,10 +30,31 @@ export function installWords({ percent, phase, rollback, stalled, version }: Spo
   return rollback ? `Going back to ${version || 'the last good version'}: ${words.toLowerCase()}` : words;
 }
 
+export const hasGlyph = (status: UpdateStatus): status is GlyphStatus =>
+  status.state === 'installing' || status.state === 'error' || status.state === 'browser-download';
+
 export function glyphName(status: GlyphStatus): string {
   if (status.state === 'installing') return installWords(status);
   if (status.state === 'browser-download') return `Your browser has ${status.version || 'the new version'}`;
   return status.retry ? 'The update didn’t install' : 'Vantora couldn’t look for updates';
+}
+
+/** In the settings, under the version. `pinned`: the build that the person stays on. */
+export function statusLine(status: UpdateStatus, pinned: string | undefined): string {
+  switch (status.state) {
+    case 'idle':
+      return status.reason || status.disabled ? 'Updates are not available in this build.' : '';
+    case 'checking':
+      return 'Checking for updates…';
+    case 'up-to-date':
+      return pinned ? `Staying on ${pinned}` : 'You’re on the latest';
+    case 'available':
+      return `${status.version || 'An update'} is ready. Restart to apply.`;
+    case 'installing':
+    case 'error':
+    case 'browser-download':
+      return glyphName(status);
+  }
 }
 
 /** 0 to 1: how full the ring is. Once all is here it stays full. */

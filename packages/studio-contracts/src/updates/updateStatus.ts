@@ -69,15 +69,20 @@ export interface UpdateBuilds {
   pinned?: string;
 }
 
+/** What a build has brought, in its makers' words. */
 export interface ChangelogEntry {
   build: string;
+  /** "2026-12-28"; empty where it is not known. */
   date: string;
   title: string;
   summary?: string;
-  kind?: string;
-  also?: string[];
+  /** Those without one are regular releases, and have a film. */
+  kind?: 'hotfix' | 'rollback';
+  /** Builds whose changes are in this one. */
+  also: string[];
+  /** It repeats what this earlier build has brought. */
   earlier?: string;
-  new?: string[];
-  improved?: string[];
-  fixed?: string[];
+  new: string[];
+  improved: string[];
+  fixed: string[];
 }
