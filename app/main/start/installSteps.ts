@@ -150,6 +150,7 @@ export const installSteps: (InstallStep | LaterStep)[] = [
   },
   { name: 'lessons', load: async () => (await import('../lessons/installLessons.ts')).installLessons },
   { name: 'updates', load: async () => (await import('../updates/installUpdates.ts')).installUpdates },
+  { name: 'whatsNew', load: async () => (await import('../updates/installWhatsNew.ts')).installWhatsNew },
   { name: 'notices', load: async () => (await import('../surfaces/notices/installNotices.ts')).installNotices },
   { name: 'presence', load: async () => (await import('../surfaces/presence/installPresence.ts')).installPresence },
 ];

@@ -53,8 +53,7 @@ function contentFor(status: UpdateStatus, asked: boolean) {
       );
     }
     case 'error':
-      // The next check that the app makes by itself may well succeed: a computer is often offline.
-      return (status.retry || asked) && <UpdateGlyph status={status} />;
+      return (!status.unasked || asked) && <UpdateGlyph status={status} />;
     case 'installing':
     case 'browser-download':
       return <UpdateGlyph status={status} />;

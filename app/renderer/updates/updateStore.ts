@@ -17,16 +17,23 @@ const noted = (failure: unknown) => noteError(failure, 'update');
 
 export function followUpdates(): () => void {
   let isHeard = false;
-  const stop = desktop.update.onEvent((status) => {
-    isHeard = true;
-    useUpdates.setState({ status });
-  });
+  const stops = [
+    desktop.update.onEvent((status) => {
+      isHeard = true;
+      useUpdates.setState({ status });
+    }),
+    // From the app's menu.
+    desktop.settings.onOpen((section) => {
+      const { state } = useUpdates.getState().status;
+      if (section === 'updates' && !['available', 'installing'].includes(state)) checkForUpdates().catch(noted);
+    }),
+  ];
   // Home comes first; and a browser tab cannot update the app that it shows.
   if (canUpdate())
     recentsShown()
       .then(() => desktop.update.status())
       .then((status) => isHeard || useUpdates.setState({ status }), noted);
-  return stop;
+  return () => stops.forEach((stop) => stop());
 }
 
 export const canUpdate = (): boolean => 'install' in desktop.update;

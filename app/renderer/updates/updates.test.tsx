@@ -12,7 +12,7 @@ afterEach(() => {
 
 const ready: UpdateStatus = { state: 'available', phase: 'ready', version: 'b119' };
 const coming: UpdateStatus = { state: 'installing', version: 'b119', phase: 'downloading', percent: 42, by: 'press' };
-const failed: UpdateStatus = { state: 'error', reason: 'The disk is full.', code: 'other' };
+const failed: UpdateStatus = { state: 'error', reason: 'The disk is full.', code: 'other', unasked: true };
 
 /** A main process whose check finds this. */
 function updater(found: UpdateStatus) {
@@ -26,7 +26,7 @@ function updater(found: UpdateStatus) {
     restartNow: vi.fn(async () => {}),
     seen: vi.fn(async () => {}),
   };
-  vi.stubGlobal('desktop', { update: calls, usage: {} });
+  vi.stubGlobal('desktop', { update: calls, settings: { onOpen: () => () => {} } });
   followUpdates();
   return { ...calls, tell: (next: UpdateStatus) => act(async () => tell((status = next))) };
 }

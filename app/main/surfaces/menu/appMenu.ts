@@ -58,6 +58,8 @@ export function appMenu({
         command('Find Project…', 'findProject', () => send('file:command', 'find')),
         separator,
         { id: 'settings', ...command('Settings…', 'settings', () => send('settings:open', undefined)) },
+        // The page looks for updates as it shows them.
+        { id: 'check-for-updates', label: 'Check for Updates…', pick: () => send('settings:open', 'updates') },
         { id: 'mcp-connect', label: 'Connect…', visible: connects, pick: () => send('settings:open', 'agent') },
         ...internal,
         separator,

@@ -10,6 +10,7 @@ import { basename, join } from 'node:path';
 import type { Host } from '../../host.ts';
 import { projectsOf } from '../../projects/projectService.ts';
 import { runsOf } from '../../runs/runService.ts';
+import { updatesOf } from '../../updates/updateService.ts';
 import { endOf, questionOf } from '../notices/runWords.ts';
 import { createComposeActions } from './composeActions.ts';
 import { createPresenceStills } from './presenceStills.ts';
@@ -31,6 +32,7 @@ export function installPresence(host: Host): void {
   const { cleanup, emit, handlers, mainWindow, paths, quit, shell } = host;
   const { table } = runsOf(host);
   const { open, recents } = projectsOf(host);
+  const { updater } = updatesOf(host);
   const guide = guideOnDesktop(host);
   const overlay = createPresenceWindow({
     shell,
@@ -67,12 +69,17 @@ export function installPresence(host: Host): void {
       return overlay.hide();
     }
     // He comes with the first thing that he has to say.
-    if (!overlay.current && !hasLine(state)) return;
+    if (!overlay.current && !hasLine(state) && !update()) return;
     await overlay.show();
     // A page that has opened just now may have asked before its window was known.
     tellView();
     if (told && hasLine(state)) stills.follow(told.projectPath, state.running);
     else stills.stop();
+  }
+
+  function update() {
+    const status = updater?.status;
+    return status?.state === 'available' && updater?.isUnseen ? status.version : null;
   }
 
   function tellView() {
@@ -92,6 +99,7 @@ export function installPresence(host: Host): void {
       line,
       running: state.running,
       since: state.running ? (told?.ranAt ?? told?.startedAt ?? null) : null,
+      update: update(),
       target: target ? { token: target.token, name: target.name } : null,
     };
   }
@@ -133,6 +141,11 @@ export function installPresence(host: Host): void {
     const project = told && hasLine(state) ? `/?project=${projectIdOf(told.projectPath)}&run=${told.id}` : undefined;
     return mainWindow.show(project);
   };
+  async function showUpdate() {
+    const window = await mainWindow.show();
+    await window?.loaded();
+    if (window) emit('settings:open', 'updates', window);
+  }
   const noted = (done: Promise<unknown>) => void done.catch((failure: unknown) => noteError(failure, 'presence'));
 
   handlers.add({
@@ -141,7 +154,7 @@ export function installPresence(host: Host): void {
       tellView();
       stills.again();
     },
-    'presence:click': () => noted(back()),
+    'presence:click': (_event, to) => noted(to === 'update' ? showUpdate() : back()),
     'presence:escape': () => hear({ type: 'escape' }),
     'presence:hide': () => guide.set(false),
     'presence:move': (_event, dx, dy) => noted(overlay.move(dx, dy)),
@@ -164,5 +177,6 @@ export function installPresence(host: Host): void {
     refresh();
   });
   cleanup.add(table.onEvent(({ job }) => hearJob(job)));
+  if (updater) cleanup.add(updater.onStatus(refresh));
   cleanup.add(stills.stop);
 }

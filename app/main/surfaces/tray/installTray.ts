@@ -3,19 +3,21 @@ import type { TrayIcon } from '@vantora/shell/types.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { basename } from 'node:path';
 import { runsOf } from '../../runs/runService.ts';
+import { updatesOf } from '../../updates/updateService.ts';
 import { projectsOf } from '../../projects/projectService.ts';
 import type { Host } from '../../host.ts';
 import type { RunNotices } from '../notices/runNotices.ts';
-import { type TrayMenuParts, trayMenu } from './trayMenu.ts';
+import { trayMenu } from './trayMenu.ts';
 import { createThumbnails, trayIcon } from './trayPictures.ts';
 
 /** An agent at work tells of itself many times a second. */
 const pauseMs = 1000;
 
 /** The icon beside the clock, where the desktop has a place for it. Answers what draws it anew. */
-export function installTray(host: Host, unseen: RunNotices, updateReady?: () => TrayMenuParts['update']): () => void {
+export function installTray(host: Host, unseen: RunNotices): () => void {
   const { cleanup, emit, mainWindow, quit, shell } = host;
   const { table } = runsOf(host);
+  const { updater } = updatesOf(host);
   const { recents, stills } = projectsOf(host);
   const thumbnails = createThumbnails(stills.posterTime, stills.posterFile);
   let icon: Promise<TrayIcon> | undefined;
@@ -25,6 +27,13 @@ export function installTray(host: Host, unseen: RunNotices, updateReady?: () => 
     const window = await mainWindow.show();
     await window?.loaded();
     if (window) emit('file:command', command, window);
+  }
+
+  function update() {
+    const status = updater?.status;
+    return status?.state === 'available' && !status.rollback
+      ? { version: status.version, install: () => void updater?.install() }
+      : undefined;
   }
 
   async function draw() {
@@ -46,13 +55,13 @@ export function installTray(host: Host, unseen: RunNotices, updateReady?: () => 
       newVideo: () => void send('new'),
       newVideoKey: shell.menus.find('new-project')?.key,
       showAll: () => void send('find'),
-      update: updateReady?.(),
+      update: update(),
       showApp: () => void mainWindow.show(),
       quit: () => void quit.ask(),
     });
     const count = unseen.count();
     const tray = {
-      icon: await trayIcon(count > 0),
+      icon: await trayIcon(count > 0 || updater?.isUnseen === true),
       tooltip: count > 0 ? `Vantora: ${count} new` : 'Vantora',
       items,
     };
@@ -73,6 +82,7 @@ export function installTray(host: Host, unseen: RunNotices, updateReady?: () => 
   quit.onHidden((isHidden) => void icon?.then((shown) => shown.setVisible(!isHidden)).catch(() => {}));
   cleanup.add(() => clearTimeout(timer));
   cleanup.add(table.onEvent(refresh));
+  if (updater) cleanup.add(updater.onStatus(refresh));
   void mainWindow.opened.then(refresh);
   return refresh;
 }

@@ -10,10 +10,15 @@ import { Nib } from './Nib.tsx';
 import { overlay } from './overlay.ts';
 import { useOutline } from './useOutline.ts';
 
+const updateLine = (version: string) => `Vantora ${version} is ready. It only needs a restart.`;
+
 /** Zibbo beside the person's other windows, with what he says and what they ask him for. */
 export function PresenceOverlay() {
   const root = useRef<HTMLDivElement>(null);
-  const [view, setView] = useState<PresenceView>({ line: null, running: false, since: null, target: null });
+  const [view, setView] = useState<PresenceView>({
+    ...{ line: null, running: false, since: null },
+    ...{ update: null, target: null },
+  });
   const [side, setSide] = useState<PresenceSide>({ x: 'left', y: 'up' });
   const [isNear, setNear] = useState(false);
   const [isComposing, setComposing] = useState(false);
@@ -37,6 +42,7 @@ export function PresenceOverlay() {
     return () => window.removeEventListener('keydown', leave);
   }, [isComposing]);
 
+  const openUpdate = () => overlay.click('update');
   const toLeft = side.x === 'left';
   return (
     <div
@@ -65,6 +71,11 @@ export function PresenceOverlay() {
             <IconButton label="Compose" hint={false} onClick={() => setComposing(true)}>
               <Icon name="edit" />
             </IconButton>
+            {view.update !== null && (
+              <IconButton label="Updates" hint={false} onClick={openUpdate}>
+                <Icon name="update" />
+              </IconButton>
+            )}
             <IconButton label="Hide Zibbo" hint={false} onClick={() => overlay.hide()}>
               <Icon name="close" />
             </IconButton>
@@ -75,6 +86,18 @@ export function PresenceOverlay() {
         <Compose draft={draft} onDraft={setDraft} target={view.target} onClose={() => setComposing(false)} />
       ) : (
         view.line !== null && <Bubble film={film} line={view.line} running={view.running} since={view.since} />
+      )}
+      {view.line === null && !isComposing && view.update !== null && (
+        <button
+          type="button"
+          data-part
+          data-presence-update
+          aria-label={`${updateLine(view.update)} Open it in Vantora`}
+          onClick={openUpdate}
+          className="w-[300px] rounded-panel border border-line bg-raised px-3 py-2.5 text-left text-read text-ink hover:bg-field"
+        >
+          <span role="status">{updateLine(view.update)}</span>
+        </button>
       )}
     </div>
   );

@@ -13,6 +13,8 @@ export interface PresenceView {
   line: string | null;
   running: boolean;
   since: Epoch | null;
+  /** A version of the app that the person does not know of yet. */
+  update: string | null;
   /** The project that a request goes to; the overlay knows it by a token alone. */
   target: { token: string; name: string } | null;
 }
@@ -43,7 +45,8 @@ export const presenceOverlayBridge = {
   'presence:frame': event<string | null>(),
   /** Its page is there, and knows nothing yet. */
   'presence:ready': send<() => void>(),
-  'presence:click': send<() => void>(),
+  /** Back to the app, or to its update. */
+  'presence:click': send<(to?: 'update') => void>(),
   'presence:escape': send<() => void>(),
   'presence:hide': send<() => void>(),
   /** Pixels of the screen, while it is dragged. */
