@@ -55,7 +55,9 @@ export function UpdateCard({ onDone, status }: { status: GlyphStatus; onDone: ()
       {offersDownload && (
         <Button onClick={() => void desktop.update.download().catch(noted)}>Download it yourself</Button>
       )}
-      <Button onClick={() => void desktop.update.openLogFolder().catch(noted)}>Show the log</Button>
+      <Button title="Show what was noted about it" onClick={() => void desktop.update.openLogFolder().catch(noted)}>
+        Log
+      </Button>
     </Card>
   );
 }
@@ -92,9 +94,7 @@ function HeldCard({ holders }: { holders: NonNullable<Installing['holders']> }) 
         <Button kind="line" onClick={() => void desktop.update.restartNow().catch(noted)}>
           Restart now
         </Button>
-        <span className="text-tool text-ink-3">
-          {hasRun ? 'What the agent has done so far is kept' : 'It stops, and can be begun anew'}
-        </span>
+        <span className="text-tool text-ink-3">{hasRun ? 'Its work so far is kept' : 'It can be begun anew'}</span>
       </div>
     </div>
   );

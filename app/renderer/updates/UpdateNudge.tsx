@@ -40,15 +40,14 @@ export function UpdateNudge({
     <Floating
       anchor={anchor}
       side="bottom"
-      align="end"
       role="status"
       data-zibbo-update={nudge.stage}
-      className="pointer-events-none relative w-[300px] bg-transparent! pt-8 pr-14 shadow-none!"
+      className="pointer-events-none relative w-[300px] bg-transparent! pt-8 pl-14 shadow-none! in-data-[align=end]:pr-14 in-data-[align=end]:pl-0"
     >
       <Line key={key} onAway={leave}>
         {nudge.line}
       </Line>
-      <span className="absolute top-0 right-0 rotate-24">
+      <span className="absolute top-0 left-0 -rotate-24 in-data-[align=end]:right-0 in-data-[align=end]:left-auto in-data-[align=end]:rotate-24">
         <Zibbo size={52} />
         {nudge.stage === 'nudge' && <Plaster />}
       </span>
@@ -61,7 +60,7 @@ function Line({ children, onAway }: { children: string; onAway: () => void }) {
   return (
     <p
       ref={bubble}
-      className="pointer-events-auto rounded-[14px] rounded-tr-clip bg-raised px-[13px] pt-2.5 pb-[11px] text-read text-ink shadow-pop transition-[opacity,scale] ease-land starting:scale-(--popup-scale) starting:opacity-0"
+      className="pointer-events-auto rounded-[14px] rounded-tl-clip bg-raised px-[13px] pt-2.5 pb-[11px] text-read text-ink shadow-pop transition-[opacity,scale] ease-land starting:scale-(--popup-scale) starting:opacity-0 in-data-[align=end]:rounded-tl-[14px] in-data-[align=end]:rounded-tr-clip"
     >
       {children}
     </p>

@@ -1,4 +1,4 @@
-/** Zibbo looks over the edge of the sheet, towards the words. */
+/** Zibbo looks over the edge of the sheet, towards the words, unless he has gone to tell of an update. */
 export function PeekingZibbo() {
   return (
     <svg
@@ -6,7 +6,7 @@ export function PeekingZibbo() {
       height="66"
       viewBox="0 0 100 100"
       aria-hidden
-      className="absolute -top-[46px] right-[30px] -z-10 -rotate-12"
+      className="absolute -top-[46px] right-[30px] -z-10 -rotate-12 [:root:has([data-zibbo-update])_&]:hidden"
     >
       <path
         fill="var(--agent)"

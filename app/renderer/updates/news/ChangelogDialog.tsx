@@ -64,7 +64,7 @@ export function ChangelogDialog({ build, entries, onClose, running }: ChangelogD
         <ReleaseNotes
           key={entry.build}
           entry={entry}
-          meta={isComing(entry.build) ? `Coming in ${entries[0]!.build}` : ''}
+          meta={isComing(entry.build) && entry !== entries[0] ? `Coming in ${entries[0]!.build}` : ''}
         />
       </div>
     </Dialog>

@@ -7,6 +7,8 @@ import { useUpdates } from '../updateStore.ts';
 
 /** Seconds before its end at which it rests: the last moment is black. */
 const TAIL = 0.6;
+/** Its title stands by then. */
+const STILL = 1.3;
 
 /** A film of the app about itself. It plays once, and again while the pointer is on it; `waits`: not before a press. */
 export function ReleaseFilm({ src, waits = false }: { src: string; waits?: boolean }) {
@@ -19,9 +21,14 @@ export function ReleaseFilm({ src, waits = false }: { src: string; waits?: boole
     const film = (player.current = element as PlayerElement | null);
     if (!film) return;
     const rest = () => film.seek(Math.max(0, film.duration - TAIL));
+    const showTitle = () => film.seek(STILL);
     film.addEventListener('ended', rest);
-    if (!waits && !reducedMotion()) film.play();
-    return () => film.removeEventListener('ended', rest);
+    if (waits || reducedMotion()) film.addEventListener('ready', showTitle, { once: true });
+    else film.play();
+    return () => {
+      film.removeEventListener('ended', rest);
+      film.removeEventListener('ready', showTitle);
+    };
   }
   function playAgain() {
     const film = player.current;
@@ -38,7 +45,9 @@ export function ReleaseFilm({ src, waits = false }: { src: string; waits?: boole
       onDoubleClick={({ target }) => (target as Element).closest('button') || toggleFull()}
       className="aspect-video overflow-hidden rounded-[12px] bg-stage"
     >
-      {!isLeaving && <vantora-player key={src} ref={start} src={src} muted controls className="size-full" />}
+      {!isLeaving && (
+        <vantora-player key={src} ref={start} src={src} muted controls audio-locked className="size-full" />
+      )}
     </div>
   );
 }
