@@ -149,8 +149,9 @@ export function createProjectHistories({ root, ownerUrl, onStep, whenQuiet, endL
         const history = await historyOrNone(project);
         return history ? history.amend(paths, write) : write();
       }
-      const written = write();
-      const all = Promise.allSettled([amending.get(key), written]).then(() => {
+      // Each reads before it writes: side by side, two would both give a page its ids, and the page on the screen has the first.
+      const written = Promise.resolve(amending.get(key)).then(write);
+      const all = Promise.allSettled([written]).then(() => {
         if (amending.get(key) === all) amending.delete(key);
       });
       amending.set(key, all);
