@@ -119,6 +119,14 @@ test('backwards it plays to the start of its range, and stops there', () => {
   expect([player.playhead.time(), first.seeks.at(-1), player.store.getState().playing]).toEqual([2, 2, false]);
 });
 
+test('a film that an edit has made shorter stands at its new end', () => {
+  const { player, first } = open();
+  player.seek(9);
+  first.say('seeked', { time: 9 });
+  first.say('state', { ...standsAt(9), duration: 6 });
+  expect(player.playhead.time()).toBe(6);
+});
+
 test('a film that now ends before its range plays whole', () => {
   const { player, first } = open();
   player.setRange({ start: 7, end: 9 });

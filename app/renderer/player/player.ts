@@ -148,6 +148,11 @@ export function createPlayer({ takesParked = false }: PlayerOptions = {}) {
     ended.tell();
   };
 
+  /** An edit may have made the film shorter than where it stood. */
+  const keepToFilm = (duration: Seconds) => {
+    if (!isCued && duration > 0 && playhead.time() > duration) seek(duration, { keepPlaying: true });
+  };
+
   const keepToRange = (time: Seconds) => {
     const { playing, range, duration } = state();
     const runsOn = playing && !playWanted && !backwards.isRunning();
@@ -201,12 +206,14 @@ export function createPlayer({ takesParked = false }: PlayerOptions = {}) {
     size: ({ width, height, hasGlass = false }) => store.setState({ size: { width, height }, hasGlass }),
     'timeline-ready'({ duration, assetsReady }) {
       store.setState({ duration, ...(assetsReady && { at: 'painted' }) });
-      // An edit may have made the film shorter than where it stood.
-      if (duration > 0 && playhead.time() > duration) seek(duration, { keepPlaying: true });
+      keepToFilm(duration);
       if (assetsReady && playWanted && !seekTimer) start();
     },
     state({ isPlaying, time, duration }) {
-      if (duration !== state().duration) store.setState({ duration });
+      if (duration !== state().duration) {
+        store.setState({ duration });
+        if (!isPlaying) keepToFilm(duration);
+      }
       if (!isPlaying && seekTimer) return seekDone();
       // What was on its way when the seek left speaks of the moment before.
       if (playWanted || seekTimer || isCued || backwards.isRunning()) return;

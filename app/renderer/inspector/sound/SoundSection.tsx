@@ -65,7 +65,7 @@ function LevelRows({ clip }: { clip: TimelineElement }) {
               lasts={duration}
             />
           </div>
-          <FadeHandles clip={clip} chosen />
+          <FadeHandles clip={clip} duration={clip.duration} chosen />
         </div>
       )}
       <LevelRow owner={owner} disabled={disabled} onCommit={(gain) => void edits.quickEdit.saveVolume(clip, gain)} />

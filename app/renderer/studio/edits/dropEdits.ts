@@ -41,7 +41,7 @@ const isClip = (kind: MediaKind): kind is PlacedMedium['kind'] =>
 /** A folder has no type; the import takes the media that it holds. */
 const mayGiveClips = ({ name, type }: File) => isClip(kindOf(name)) || (type === '' && !/\.[a-z]\w*$/i.test(name));
 
-/** What is dropped becomes clips: one after another, each on a row of its kind that is free. */
+/** What is dropped becomes clips: pictures one after another and sounds too, each on a row of its kind that is free. */
 export function createDropEdits(parts: DropParts): DropEdits {
   const { projectId, edit, expect, blockReason, playhead, page, pageKnown, tell } = parts;
   const place = (...given: Parameters<typeof placeNow>) => expect(placeNow(...given));
@@ -59,14 +59,17 @@ export function createDropEdits(parts: DropParts): DropEdits {
     const row = at?.insertRow === undefined ? undefined : planNewTrackRow(elements, at.insertRow, sound);
     if (row === null) return refuse(tell, 'Cannot open a new track here: a locked clip would have to move.');
     // A film begins with its first clip.
-    let start = elements.length === 0 ? 0 : (at?.start ?? playhead());
+    const first = elements.length === 0 ? 0 : (at?.start ?? playhead());
+    // Music that comes with pictures is heard with them, and not in a gap between two.
+    const next = { sound: first, picture: first };
     const timed = media.map((path, place) => {
       const { duration: whole, ...recording } = recordings[place]!;
       const kind = kindOf(path) as PlacedMedium['kind'];
       const duration = kind === 'image' ? (at?.seconds ?? whole) : Math.min(whole, at?.seconds ?? whole);
-      const one = { path, kind, start, ...recording, duration, track: 0, ...(made && { label: made }) };
-      start += one.duration;
-      return one;
+      const line = kind === 'audio' ? 'sound' : 'picture';
+      const start = next[line];
+      next[line] += duration;
+      return { path, kind, start, ...recording, duration, track: 0, ...(made && { label: made }) };
     });
     const wanted = timed.map((one) => ({
       ...clipOfMedium(one, page()),

@@ -11,12 +11,14 @@ export interface ZoomAnchor {
   x: number;
 }
 
+/** Pixels for one second of the film; "fit": the whole film in sight, or one of the length that it had before edits. */
+export type Zoom = 'fit' | { fitted: Seconds } | number;
+
 interface ScaleState {
-  /** Pixels for one second of the film; "fit": the whole film in sight. */
-  zoom: 'fit' | number;
+  zoom: Zoom;
   /** Pixels that the lanes have in the window. */
   width: number;
-  /** Of the latest change; none: whatever is in the middle of the view. */
+  /** Of the latest change; none: the playhead, or the middle of the view where that is out of sight. */
   anchor: ZoomAnchor | null;
 }
 
@@ -29,7 +31,11 @@ export function fittingScale(width: number, duration: Seconds): number {
 }
 
 export const pixelsPerSecond = ({ zoom, width }: Scale, duration: Seconds): number =>
-  zoom === 'fit' ? fittingScale(width, duration) : zoom;
+  typeof zoom === 'number' ? zoom : fittingScale(width, zoom === 'fit' ? duration : zoom.fitted);
+
+/** Such a view has nowhere to scroll to. */
+export const seesWhole = ({ zoom }: Pick<Scale, 'zoom'>, duration: Seconds): boolean =>
+  zoom === 'fit' || (typeof zoom === 'object' && duration <= zoom.fitted);
 
 /** Where the scale stands between the whole film and the closest look: 0 to 1, each step the same factor. */
 export function zoomShare(state: Scale, duration: Seconds): number {
@@ -46,13 +52,12 @@ export function zoomTo(share: number, duration: Seconds, anchor: ZoomAnchor | nu
 
 /** Before an edit that may change the film's length: what the person sees does not shrink or grow by it. */
 export function pinScale(duration: Seconds): void {
-  const state = useScale.getState();
-  if (state.zoom === 'fit') useScale.setState({ zoom: pixelsPerSecond(state, duration), anchor: null });
+  if (useScale.getState().zoom === 'fit') useScale.setState({ zoom: { fitted: duration }, anchor: null });
 }
 
 /** After such an edit: a film that has become less than half as long is seen whole, not small in a corner. */
 export function fitShorter(duration: Seconds): void {
-  const { zoom, width } = useScale.getState();
-  const isSmall = duration > 0 && zoom !== 'fit' && zoom < fittingScale(width, duration) / 2;
+  const state = useScale.getState();
+  const isSmall = duration > 0 && pixelsPerSecond(state, duration) < fittingScale(state.width, duration) / 2;
   if (isSmall) useScale.setState({ zoom: 'fit', anchor: null });
 }

@@ -2,7 +2,7 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { between, easeInOut, within } from '../../guide/easings.ts';
 import { forFrames } from '../../guide/frames.ts';
-import { pixelsPerSecond, useScale } from '../../studio/tracks/timelineScale.ts';
+import { pixelsPerSecond, seesWhole, useScale, type Zoom } from '../../studio/tracks/timelineScale.ts';
 import { scrollToShow } from '../../studio/tracks/timelineScroll.ts';
 import { scaleNow, timelineViewport, trackLayout } from '../view/timelineGeometry.ts';
 import { zoomToRange } from '../view/zoomToRange.ts';
@@ -14,7 +14,7 @@ const LASTS = { least: 120, most: 420 };
 const MARGIN = 64;
 
 interface View {
-  zoom: 'fit' | number;
+  zoom: Zoom;
   second: Seconds;
   top: number;
 }
@@ -64,7 +64,7 @@ export function followClips(duration: Seconds, signal: AbortSignal) {
         Math.max(...clips.map(({ duration: length, start }) => start + length)),
       ];
       const room = viewport.clientWidth - origin();
-      if ((to - from) * scaleNow() > room - MARGIN && useScale.getState().zoom !== 'fit') {
+      if ((to - from) * scaleNow() > room - MARGIN && !seesWhole(useScale.getState(), duration)) {
         leave();
         await zoomToRange(from, to, { duration, signal });
       }

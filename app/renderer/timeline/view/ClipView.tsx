@@ -96,7 +96,7 @@ export const ClipView = memo(function ClipView({ clip, isNamed, reachable }: Cli
         </ClipBody>
         <KeyframeStrip clip={clip} chosen={chosen} />
         <SyncBadge clip={clip} />
-        {isHeard(clip) && <FadeHandles clip={clip} chosen={chosen} />}
+        {isHeard(clip) && <FadeHandles clip={clip} duration={duration} chosen={chosen} />}
         {!dragged && (kindOf(clip) === 'video' || kindOf(clip) === 'picture') && <ClipActions clip={clip} />}
       </div>
     </>

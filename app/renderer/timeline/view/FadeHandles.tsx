@@ -19,15 +19,17 @@ const seconds = (value: Seconds) => `${Math.round(value * 100) / 100}`;
 
 interface FadeHandlesProps {
   clip: TimelineElement;
+  /** As it is drawn: a trim that is under way changes it. */
+  duration: Seconds;
   chosen: boolean;
 }
 
 /** Where a sound has come in, and where it begins to go: on the clip's upper edge, with what is faded in shade. */
-export function FadeHandles({ clip, chosen }: FadeHandlesProps) {
+export function FadeHandles({ clip, duration, chosen }: FadeHandlesProps) {
   const film = useFilm();
   const refused = useFilmState((state) => state.locks.refused);
   const [draft, setDraft] = useState<{ side: Side; value: Seconds; snapped: SnapType | null }>();
-  const { duration, label, fadeIn = 0, fadeOut = 0 } = clip;
+  const { label, fadeIn = 0, fadeOut = 0 } = clip;
   const values = { in: fadeIn, out: fadeOut, ...(draft && { [draft.side]: draft.value }) };
   const most = (side: Side) => Math.max(0, duration - values[side === 'in' ? 'out' : 'in']);
   const fit = (side: Side, value: Seconds) => Math.round(Math.min(most(side), Math.max(0, value)) * 100) / 100;

@@ -3,11 +3,11 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { memo, useEffect, useState } from 'react';
 import { drawStretch } from '../../comments/drawStretch.ts';
 import { RulerComments } from '../../comments/RulerComments.tsx';
-import { useFilm } from '../../studio/FilmContext.ts';
+import { useFilm, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { toolOverTimeline } from '../../studio/store/toolsSlice.ts';
 import { formatRulerTime, rulerTicks } from '../../studio/tracks/ruler.ts';
-import { useScale } from '../../studio/tracks/timelineScale.ts';
+import { seesWhole, useScale } from '../../studio/tracks/timelineScale.ts';
 import { BlendedCuts } from '../dock/BlendedCuts.tsx';
 import { ChosenRange } from './ChosenRange.tsx';
 import { PlayedRange } from './PlayedRange.tsx';
@@ -26,8 +26,9 @@ const HEAD_PIXELS = 7;
 export const Ruler = memo(function Ruler({ scale, from, to }: DrawnTime) {
   const film = useFilm();
   const { interval, major, minor } = rulerTicks(scale, from, to);
+  const duration = usePlayer((player) => player.duration);
   // A view that cannot be scrolled would show half of the last number.
-  const lastNamed = useScale(({ zoom, width }) => (zoom === 'fit' ? (width - LABEL_PIXELS) / scale : Infinity));
+  const lastNamed = useScale((view) => (seesWhole(view, duration) ? (view.width - LABEL_PIXELS) / scale : Infinity));
   const at = (time: number) => ({ left: `calc(var(--pps) * ${time} * 1px)` });
   return (
     <div
@@ -57,10 +58,13 @@ export const Ruler = memo(function Ruler({ scale, from, to }: DrawnTime) {
       <ScrubHover />
       <RulerComments />
       <BlendedCuts />
-      {minor.map((time) => (
-        <i key={time} className="absolute bottom-0 h-1 border-l border-line-strong" style={at(time)} />
-      ))}
-      <Numbers times={major} interval={interval} scale={scale} last={lastNamed} />
+      {/* What is drawn ahead of the view must not make the film's end a place to scroll beyond. */}
+      <div className="absolute inset-0 overflow-x-clip">
+        {minor.map((time) => (
+          <i key={time} className="absolute bottom-0 h-1 border-l border-line-strong" style={at(time)} />
+        ))}
+        <Numbers times={major} interval={interval} scale={scale} last={lastNamed} />
+      </div>
     </div>
   );
 });

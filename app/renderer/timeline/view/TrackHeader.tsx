@@ -25,7 +25,8 @@ export const TrackHeader = memo(function TrackHeader({ row }: { row: TrackRow })
   return (
     <div
       role="rowheader"
-      className="group/head sticky left-0 z-5 flex w-(--headers) [--pps:0] flex-none items-center gap-[7px] bg-ground pr-2.5 pl-2 text-tool text-ink-2"
+      // What it has behind it reaches as far as the ring of a chosen clip that passes below.
+      className="group/head sticky left-0 z-5 flex w-(--headers) [--pps:0] flex-none items-center gap-[7px] pr-2.5 pl-2 text-tool text-ink-2 before:absolute before:inset-x-0 before:-inset-y-[3px] before:-z-1 before:bg-ground"
     >
       <RowSwitch row={row} />
       <span className="flex-1 truncate" title={`${row.name}, ${count === 1 ? '1 clip' : `${count} clips`}`}>

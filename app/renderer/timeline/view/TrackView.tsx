@@ -8,7 +8,7 @@ import { useStudio } from '../../studio/store/studioStore.ts';
 import { toolOverTimeline } from '../../studio/store/toolsSlice.ts';
 import { useCast } from '../../studio/tracks/cast.ts';
 import { layOutTracks, ROW_GAP } from '../../studio/tracks/rowGeometry.ts';
-import { TAIL, useScale } from '../../studio/tracks/timelineScale.ts';
+import { seesWhole, TAIL, useScale } from '../../studio/tracks/timelineScale.ts';
 import { useEnvelopeKeys } from '../lanes/useEnvelopeKeys.ts';
 import { useLaneReader, useOpenLanes } from '../lanes/openLanes.ts';
 import { useAutoExpand } from '../lanes/useAutoExpand.ts';
@@ -75,7 +75,7 @@ export function TrackView() {
   const locked = useFilmState(({ locks }) => locks.timelineLocked);
   const atWork = useFilmState((state) => state.atWork || state.arriving);
   const duration = usePlayer((player) => player.duration);
-  const isWhole = useScale(({ zoom }) => zoom === 'fit');
+  const isWhole = useScale((scale) => seesWhole(scale, duration));
   const folded = useStudio((studio) => studio.collapsedGroupIds);
   const headers = headerWidth();
   const open = useOpenLanes(({ lanes }) => lanes);

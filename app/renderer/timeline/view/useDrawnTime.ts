@@ -1,7 +1,7 @@
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useLayoutEffect, useState, type RefObject } from 'react';
-import { usePlayer } from '../../studio/FilmContext.ts';
-import { fitShorter, pixelsPerSecond, useScale } from '../../studio/tracks/timelineScale.ts';
+import { useFilm, usePlayer } from '../../studio/FilmContext.ts';
+import { fitShorter, pixelsPerSecond, seesWhole, useScale } from '../../studio/tracks/timelineScale.ts';
 import { anchoredScroll } from '../../studio/tracks/timelineScroll.ts';
 import { forgetPlaces } from './timelineGeometry.ts';
 
@@ -22,6 +22,7 @@ export interface DrawnTime {
  * scroll moves what is there, and React hears of it when the view leaves that stretch, or once the zoom rests.
  */
 export function useDrawnTime(viewport: RefObject<HTMLElement | null>, headers: number): DrawnTime {
+  const { playhead } = useFilm().player;
   const duration = usePlayer((player) => player.duration);
   const [drawn, setDrawn] = useState<DrawnTime>({ from: 0, to: 0, scale: 1 });
 
@@ -32,6 +33,12 @@ export function useDrawnTime(viewport: RefObject<HTMLElement | null>, headers: n
     let settling = 0;
 
     const room = () => Math.max(1, element.clientWidth - headers);
+    /** What keeps its place when nobody says what should. */
+    function restingPoint(before: number) {
+      const [time, middle] = [playhead.time(), room() / 2];
+      const x = time * before - element.scrollLeft;
+      return x >= 0 && x <= room() ? { time, x } : { time: (element.scrollLeft + middle) / before, x: middle };
+    }
     function draw() {
       const [left, seen] = [element.scrollLeft / scale!, room() / scale!];
       now = { from: Math.max(0, left - seen * OVERSCAN), to: left + seen * (1 + OVERSCAN), scale: scale! };
@@ -46,11 +53,10 @@ export function useDrawnTime(viewport: RefObject<HTMLElement | null>, headers: n
       const state = useScale.getState();
       const wanted = pixelsPerSecond(state, duration);
       if (wanted === scale) return;
-      const middle = room() / 2;
-      const anchor = state.anchor ?? { time: (element.scrollLeft + middle) / (scale ?? wanted), x: middle };
+      const anchor = state.anchor ?? restingPoint(scale ?? wanted);
       scale = wanted;
       element.style.setProperty('--pps', String(scale));
-      element.scrollTo({ left: state.zoom === 'fit' ? 0 : anchoredScroll(anchor, scale) });
+      element.scrollTo({ left: seesWhole(state, duration) ? 0 : anchoredScroll(anchor, scale) });
       look();
       window.clearTimeout(settling);
       settling = window.setTimeout(draw, SETTLE);
@@ -72,7 +78,7 @@ export function useDrawnTime(viewport: RefObject<HTMLElement | null>, headers: n
       window.clearTimeout(settling);
       element.removeEventListener('scroll', look);
     };
-  }, [viewport, headers, duration]);
+  }, [viewport, headers, duration, playhead]);
 
   return drawn;
 }

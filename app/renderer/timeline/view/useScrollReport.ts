@@ -55,7 +55,7 @@ function factsOf(element: HTMLElement, latencies: number[], intervals: number[])
     element.querySelectorAll('*').length,
     element.clientWidth,
     element.clientHeight,
-    useScale.getState().zoom === 'fit' ? 'fit' : 'manual',
+    typeof useScale.getState().zoom === 'number' ? 'manual' : 'fit',
     latencies.length,
     hundredth(slowest(latencies)),
     hundredth(Math.max(...latencies)),
