@@ -88,5 +88,7 @@ test('whoever writes edits words and never the film, wherever in the column they
   await page.mouse.click(middle, composer.y - 60);
   await page.keyboard.press('Space');
   await page.getByRole('button', { name: 'Pause', exact: true }).waitFor();
+  await box(page).click();
   await page.keyboard.press('Space');
+  await page.getByRole('button', { name: 'Play', exact: true }).waitFor();
 });

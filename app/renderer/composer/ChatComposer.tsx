@@ -115,6 +115,8 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
         ? 'Add to what it is doing'
         : 'Ask for a change',
     locked,
+    // Whoever has just sent the first words, on Home, goes on in them here.
+    autoFocus: atWork !== undefined,
     value: words,
     onChange: (next) =>
       store.setState({

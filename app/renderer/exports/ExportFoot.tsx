@@ -26,7 +26,9 @@ interface ExportFootProps {
 export function ExportFoot({ choices, film, folder, cloud, line, refusal, starting, onStart }: ExportFootProps) {
   const inCloud = cloud.where === 'cloud';
   const label = exportLabel(inCloud ? { ...choices, prores: 'default' } : choices, film);
-  const isInLine = line.some((entry) => isSameExport(entry.settings, choices) && entry.cloud === inCloud);
+  const isInLine = line.some(
+    ({ cloud: goesThere, queued, settings }) => queued && isSameExport(settings, choices) && goesThere === inCloud,
+  );
   const renderer = useRendererCheck();
   const isDamaged = renderer.state === 'damaged';
   return (

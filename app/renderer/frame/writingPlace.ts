@@ -34,15 +34,19 @@ document.addEventListener(
 export function belongsToWriting(event: KeyboardEvent): boolean {
   if (!field?.isConnected) return false;
   const { altKey, ctrlKey, key, metaKey, target } = event;
-  // Nothing that is written begins with a space, and there is nothing to take back: the film plays and goes back.
-  const isEmpty = wordsIn(field).trim() === '';
   const commands = ctrlKey || metaKey;
-  if (isEmpty && (key === ' ' || (commands && key.toLowerCase() === 'z'))) return false;
+  // There is nothing to take back either: the film goes back.
+  if (playsFilm(event) || (isEmpty(field) && commands && key.toLowerCase() === 'z')) return false;
   const writes = commands ? key.toLowerCase() === 'v' : !altKey && (key.length === 1 || key === 'Backspace');
   // An editor that is given the focus as any element is finds its caret a moment later, and the key would be lost.
   if (writes && target !== field) (EditorView.findFromDOM(field) ?? field).focus();
   return true;
 }
+
+/** Nothing that is written begins with a space: before the first word it plays the film. */
+export const playsFilm = ({ key }: KeyboardEvent): boolean => key === ' ' && field !== null && isEmpty(field);
+
+const isEmpty = (field: HTMLElement) => wordsIn(field).trim() === '';
 
 /** An editor shows a hint where it has no words. */
 function wordsIn(field: HTMLElement): string {

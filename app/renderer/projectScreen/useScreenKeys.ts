@@ -22,7 +22,7 @@ import { runsOver } from '../studio/tracks/clipMoves.ts';
 import { toolOverTimeline } from '../studio/store/toolsSlice.ts';
 import { pressesButton } from '../frame/buttonKeys.ts';
 import { keysNow } from '../frame/personKeys.ts';
-import { belongsToWriting } from '../frame/writingPlace.ts';
+import { belongsToWriting, playsFilm } from '../frame/writingPlace.ts';
 import { toggleChat } from '../studio/layout/layout.ts';
 import { openGain } from '../timeline/view/gainDialog.ts';
 import { clipKeys, clipMeant, takeClipAlong } from '../timeline/clipKeys.ts';
@@ -61,7 +61,7 @@ function isTaken(event: KeyboardEvent): boolean {
   if (target.matches('[data-nothing-typed]') && (pressMatches(event, 'mod+z') || pressMatches(event, 'mod+shift+z')))
     return false;
   if (target.matches('input, textarea, select') || target.closest('[role="textbox"]') || target.isContentEditable)
-    return true;
+    return !playsFilm(event);
   return pressesButton(event) || belongsToWriting(event);
 }
 

@@ -9,6 +9,7 @@ import { useChats } from '../../runs/chats.ts';
 import { useRuns } from '../../runs/runList.ts';
 import { GoToStep } from './GoToStep.tsx';
 import { useHistorySteps } from './historySteps.ts';
+import { countOf } from '../model/fileEditWords.ts';
 import { WentBack } from './WentBack.tsx';
 
 interface OwnEditsProps {
@@ -52,11 +53,13 @@ export function OwnEdits({ after, before }: OwnEditsProps) {
 function EditRun({ edits }: { edits: readonly HistoryRow[] }) {
   const [open, setOpen] = useState(false);
   const folds = useFlag('desktop-collapse-edits') && edits.length > 1;
+  const made = edits.filter(({ out }) => !out).length;
   return (
     <>
       {folds && (
         <FoldButton open={open} onClick={() => setOpen(!open)}>
-          {edits.every(({ out }) => out) ? `${edits.length} edits undone` : `You made ${edits.length} edits`}
+          {made === 0 ? `${edits.length} edits undone` : `You made ${countOf(made, 'edit')}`}
+          {made > 0 && made < edits.length && `, ${edits.length - made} undone`}
         </FoldButton>
       )}
       {(open || !folds) && edits.map((edit) => <EditRow key={edit.id} edit={edit} />)}

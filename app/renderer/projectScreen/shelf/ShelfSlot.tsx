@@ -1,8 +1,9 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { placeNotices } from '@vantora/kit/panels/placeNotices.ts';
+import { keyboardTaken } from '@vantora/kit/surfaces/openSurfaces.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Edge } from '../Edge.tsx';
 import { handOnFocus } from '../../studio/layout/handOnFocus.ts';
 import { useColumns, useLayout } from '../../studio/layout/layout.ts';
@@ -25,6 +26,7 @@ export function ShelfSlot({ project, filled }: { project: RecentProject; filled:
     if (mediaCrowded) setOver(true);
   }
   const open = mediaCrowded ? over : !isFolded;
+  useEffect(() => (mediaCrowded && over ? turnToFilm(() => setOver(false)) : undefined), [mediaCrowded, over]);
   function toggle() {
     handOnFocus('media');
     if (mediaCrowded) setOver(!over);
@@ -73,6 +75,20 @@ export function ShelfSlot({ project, filled }: { project: RecentProject; filled:
       )}
     </>
   );
+}
+
+/** Whoever presses on the film wants to see it, and Escape takes away what lies over it before it lets go of a clip. */
+function turnToFilm(close: () => void) {
+  const ended = new AbortController();
+  const press = ({ target }: Event) => target instanceof Element && target.closest('[data-film-box]') && close();
+  const key = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.defaultPrevented || keyboardTaken()) return;
+    event.preventDefault();
+    close();
+  };
+  document.addEventListener('pointerdown', press, { signal: ended.signal, capture: true });
+  document.addEventListener('keydown', key, { signal: ended.signal });
+  return () => ended.abort();
 }
 
 /** How many files have come in while the shelf could not be seen. */

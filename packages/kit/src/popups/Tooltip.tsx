@@ -27,6 +27,7 @@ export function Tooltip({ children, delay = 400, disabled = false, glance = fals
   const [drawn, setDrawn] = useState(false);
   const wrapper = useRef<HTMLSpanElement>(null);
   const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const pointed = useRef(false);
   const id = useId();
   const shown = open && !disabled;
 
@@ -64,8 +65,16 @@ export function Tooltip({ children, delay = 400, disabled = false, glance = fals
     <span
       ref={wrapper}
       className="contents"
-      onPointerEnter={(event) => event.pointerType !== 'touch' && ask()}
-      onPointerLeave={leave}
+      // A screen that changes under a resting pointer brings things below it that nobody has pointed at.
+      onPointerMove={({ pointerType }) => {
+        if (pointed.current || pointerType === 'touch') return;
+        pointed.current = true;
+        ask();
+      }}
+      onPointerLeave={() => {
+        pointed.current = false;
+        leave();
+      }}
       onPointerDown={leave}
       onFocus={(event) => event.target.matches(':focus-visible') && ask(glance ? 0 : delay)}
       onBlur={leave}
