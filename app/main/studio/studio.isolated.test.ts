@@ -53,13 +53,15 @@ test('while an agent works in a terminal the project is read, and changed by no 
 });
 
 test('pages of the app’s own films and of the catalogue need a proof; what such sealed pages load needs none', async () => {
-  app.host.joints.provide('whatsNewFilm', async () => ({ scenes: [{ headline: 'Faster' }] }));
   const registry = { list: async () => [], install: async () => ({}) };
   const items = { still: async () => undefined, installed: async () => app.at('item'), registry };
   await app.call('catalog.list');
   Object.assign(app.host.joints.ask('catalogItems')!, items);
+  // The sources have no release whose film it could be.
+  expect([(await ask('whats-new/film')).status, (await ask('whats-new/film', { proof: false })).status]).toEqual([
+    404, 403,
+  ]);
   for (const [path, withoutProof] of [
-    ['whats-new/film', 403],
     ['whats-new/runtime.js', 200],
     ['install-film/icon.png', 200],
     ['catalog/iris/preview', 403],
