@@ -47,7 +47,7 @@ export function UpdateNudge({
       <Line key={key} onAway={leave}>
         {nudge.line}
       </Line>
-      <span className="absolute top-0 left-0 -rotate-24 in-data-[align=end]:right-0 in-data-[align=end]:left-auto in-data-[align=end]:rotate-24">
+      <span className="absolute top-0 left-0 -rotate-24 transition-[translate,opacity] duration-(--time-panel) ease-glide starting:translate-y-24 starting:opacity-0 motion-reduce:transition-none in-data-[align=end]:right-0 in-data-[align=end]:left-auto in-data-[align=end]:rotate-24">
         <Zibbo size={52} />
         {nudge.stage === 'nudge' && <Plaster />}
       </span>
@@ -60,7 +60,7 @@ function Line({ children, onAway }: { children: string; onAway: () => void }) {
   return (
     <p
       ref={bubble}
-      className="pointer-events-auto rounded-[14px] rounded-tl-clip bg-raised px-[13px] pt-2.5 pb-[11px] text-read text-ink shadow-pop transition-[opacity,scale] ease-land starting:scale-(--popup-scale) starting:opacity-0 in-data-[align=end]:rounded-tl-[14px] in-data-[align=end]:rounded-tr-clip"
+      className="pointer-events-auto rounded-[14px] rounded-tl-clip bg-raised px-[13px] pt-2.5 pb-[11px] text-read text-ink shadow-pop transition-[opacity,scale] delay-(--time-move) ease-land starting:scale-(--popup-scale) starting:opacity-0 in-data-[align=end]:rounded-tl-[14px] in-data-[align=end]:rounded-tr-clip"
     >
       {children}
     </p>

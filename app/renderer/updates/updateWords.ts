@@ -39,11 +39,15 @@ export function glyphName(status: GlyphStatus): string {
   return status.retry ? 'The update didn’t install' : 'Vantora couldn’t look for updates';
 }
 
+/** Not only that it has not looked yet. */
+export const isUnavailable = (status: UpdateStatus): boolean =>
+  status.state === 'idle' && Boolean(status.reason ?? status.disabled);
+
 /** In the settings, under the version. `pinned`: the build that the person stays on. */
 export function statusLine(status: UpdateStatus, pinned: string | undefined): string {
   switch (status.state) {
     case 'idle':
-      return status.reason || status.disabled ? 'Updates are not available in this build.' : '';
+      return isUnavailable(status) ? 'Updates are not available in this build.' : '';
     case 'checking':
       return 'Checking for updates…';
     case 'up-to-date':

@@ -1,6 +1,7 @@
 import type { UpdateStatus } from '@vantora/studio-contracts/updates/updateStatus.ts';
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
+import { nudgeOf } from './nudge.ts';
 import { followUpdates, startAppUpdate, useUpdates } from './updateStore.ts';
 import { TitleUpdate } from './TitleUpdate.tsx';
 
@@ -10,8 +11,14 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const ready: UpdateStatus = { state: 'available', phase: 'ready', version: 'b119' };
-const coming: UpdateStatus = { state: 'installing', version: 'b119', phase: 'downloading', percent: 42, by: 'press' };
+const ready: UpdateStatus & { state: 'available' } = { state: 'available', phase: 'ready', version: 'b119' };
+const coming: UpdateStatus & { state: 'installing' } = {
+  state: 'installing',
+  version: 'b119',
+  phase: 'downloading',
+  percent: 42,
+  by: 'press',
+};
 const failed: UpdateStatus = { state: 'error', reason: 'The disk is full.', code: 'other', unasked: true };
 
 /** A main process whose check finds this. */
@@ -70,4 +77,15 @@ test('a restart that waits names what it waits for, and goes on when it is told 
   expect(screen.getByRole('listitem').textContent).toBe('An agent is writing Kiln Day');
   await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'Restart now' })));
   expect(restartNow).toHaveBeenCalled();
+});
+
+test.each<{ why: string; status: UpdateStatus; stage: string | undefined }>([
+  { why: 'a version that he has not spoken of', status: { ...ready, version: 'b120' }, stage: 'ask' },
+  { why: 'one that he has', status: ready, stage: undefined },
+  { why: 'the same, after a crash', status: { ...ready, afterCrash: true }, stage: 'nudge' },
+  { why: 'a way back to a good build', status: { ...ready, version: 'b117', rollback: {} }, stage: undefined },
+  { why: 'an install', status: coming, stage: 'install' },
+  { why: 'one that has stopped moving', status: { ...coming, stalled: true }, stage: undefined },
+])('Zibbo speaks of an update once: $why', ({ stage, status }) => {
+  expect(nudgeOf(status, 'b119')?.stage).toBe(stage);
 });

@@ -7,7 +7,7 @@ import { filmOf, ReleaseFilm } from '../../updates/news/ReleaseFilm.tsx';
 import { NoteList, releaseDay } from '../../updates/news/ReleaseNotes.tsx';
 import { cardOf, UpdateCard } from '../../updates/UpdateCard.tsx';
 import { checkForUpdates, installUpdate, markSeen, useUpdates } from '../../updates/updateStore.ts';
-import { hasGlyph, offerName, statusLine } from '../../updates/updateWords.ts';
+import { hasGlyph, isUnavailable, offerName, statusLine } from '../../updates/updateWords.ts';
 import { AutomaticRow } from './AutomaticRow.tsx';
 import { BuildPicker } from './BuildPicker.tsx';
 import { VersionTitle } from './VersionTitle.tsx';
@@ -37,7 +37,7 @@ export function UpdatesPane() {
   const news = changelog.find(({ build }) => build === (offered ?? running));
   return (
     <>
-      <div className="flex items-center gap-5">
+      <div className="mb-[22px] flex items-center gap-5">
         <div className="min-w-0 flex-1">
           <VersionTitle build={running} />
           <p role="status" className="text-read text-ink-2">
@@ -50,12 +50,12 @@ export function UpdatesPane() {
         <ActionButton status={status} />
       </div>
       {trouble && (
-        <div className="mt-4 rounded-panel bg-sunk p-3.5 text-read">
+        <div className="mb-[22px] rounded-panel bg-sunk p-3.5 text-read">
           <UpdateCard status={trouble} onDone={none} />
         </div>
       )}
       {news && (
-        <div className="mt-[22px] mb-[22px]">
+        <div className="mb-[22px]">
           {!news.kind && <ReleaseFilm src={filmOf(news.build)} waits />}
           <div className="mt-4 flex items-baseline gap-2.5">
             <h2 className="cut-wide text-title">{news.kind ? news.title : `What’s new in ${news.build}`}</h2>
@@ -68,11 +68,11 @@ export function UpdatesPane() {
         </div>
       )}
       {!news && changelog.length > 0 && (
-        <Button kind="line" className="my-4" onClick={() => setOpen(true)}>
+        <Button kind="line" className="mb-[22px]" onClick={() => setOpen(true)}>
           Changelog
         </Button>
       )}
-      <AutomaticRow />
+      {!isUnavailable(status) && <AutomaticRow />}
       {builds && builds.builds.length > 0 && <BuildPicker {...builds} changelog={changelog} status={status} />}
       {isOpen && (
         <ChangelogDialog

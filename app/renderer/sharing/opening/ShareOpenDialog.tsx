@@ -6,7 +6,16 @@ import { Dialog } from '@vantora/kit/popups/Dialog.tsx';
 import type { ShareOpening, WorkCard } from '@vantora/studio-contracts/bridge/areas/shareOpen.ts';
 import type { ReactNode } from 'react';
 import { systemWords } from '../../frame/platform.ts';
-import { copyIt, dismissOpening, retryOpening, signInForOpening, useOpening, workOnIt } from './openingStore.ts';
+import { canUpdate } from '../../updates/updateStore.ts';
+import {
+  copyIt,
+  dismissOpening,
+  retryOpening,
+  signInForOpening,
+  updateForOpening,
+  useOpening,
+  workOnIt,
+} from './openingStore.ts';
 
 type Opening<At> = Extract<ShareOpening, { at: At }>;
 
@@ -109,6 +118,11 @@ function WayOut({ id, offers }: Opening<'failed'>) {
       {offers === 'try_again' && (
         <Button size="home" kind="solid" onClick={() => retryOpening(id)}>
           Try again
+        </Button>
+      )}
+      {offers === 'update' && canUpdate() && (
+        <Button size="home" kind="solid" onClick={() => void updateForOpening(id)}>
+          Update
         </Button>
       )}
       {offers === 'sign_in' && (

@@ -1,7 +1,9 @@
 import type { ShareOpening } from '@vantora/studio-contracts/bridge/areas/shareOpen.ts';
 import { create } from 'zustand';
 import { signInNow } from '../../account/signInFor.ts';
-import { noteError } from '../../frame/reports.ts';
+import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import { failureSentence, noteError } from '../../frame/reports.ts';
+import { startAppUpdate } from '../../updates/updateStore.ts';
 
 /** Somebody else's project on its way into the app; `isAside`: the person is signing in for it. */
 export const useOpening = create<{ opening: ShareOpening | null; isAside: boolean }>(() => ({
@@ -43,4 +45,11 @@ export async function signInForOpening(id: string): Promise<void> {
   if (!isStill()) return;
   if (isSignedIn) retryOpening(id);
   else dismissOpening(id);
+}
+
+/** How it goes is seen at the top of the window, which the dialog leaves free. */
+export async function updateForOpening(id: string): Promise<void> {
+  dismissOpening(id);
+  const problem = await startAppUpdate().catch(failureSentence);
+  if (problem) noticeChannel('share').showNotice(problem, 'error');
 }

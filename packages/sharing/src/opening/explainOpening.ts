@@ -10,7 +10,7 @@ type Offer = Extract<ShareOpening, { at: 'failed' }>['offers'];
 
 const offline = "You're offline. Try again when you're back online.";
 const words: Record<string, [sentence: string, offers?: Offer]> = {
-  update_required: ['This project needs a newer Vantora. Update Vantora, then open the link again.'],
+  update_required: ['This project needs a newer Vantora. Update Vantora, then open the link again.', 'update'],
   offline: [offline, 'try_again'],
   signed_out: ["You're signed out. Sign in, then open this project.", 'sign_in'],
   rate_limited: ['Zentrik is busy right now. Try again in a moment.', 'try_again'],

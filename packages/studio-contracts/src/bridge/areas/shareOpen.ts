@@ -19,7 +19,7 @@ export type ShareOpening = { id: string } & (
   | { at: 'linking'; title: string; owner: string | null }
   /** `fraction`: from 0 to 1. */
   | { at: 'copying'; title: string; label: string; fraction: number }
-  | { at: 'failed'; sentence: string; offers: 'try_again' | 'sign_in' | 'none' }
+  | { at: 'failed'; sentence: string; offers: 'try_again' | 'sign_in' | 'update' | 'none' }
 );
 
 /** Working on the owner's project itself. */
