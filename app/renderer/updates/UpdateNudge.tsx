@@ -24,9 +24,15 @@ export function UpdateNudge({
 }) {
   const isCovered = useView(({ settings }) => settings !== null);
   const [, setLeft] = useState<string>();
-  const nudge = nudgeOf(status, localStorage.getItem(askedPlace));
+  const askedAbout = localStorage.getItem(askedPlace);
+  const nudge = nudgeOf(status, askedAbout);
   const key = nudge && nudgeKey(nudge);
   const isFree = useIsFree(key !== undefined && !isCovered);
+  const known = status.state === 'available' && status.version === askedAbout ? askedAbout : undefined;
+  useEffect(() => {
+    // The main process forgets it with each launch.
+    if (known !== undefined) markSeen(known);
+  }, [known]);
   if (!nudge || key === dismissed || isCovered || !isFree) return null;
   function leave() {
     dismissed = key;

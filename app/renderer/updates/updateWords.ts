@@ -25,9 +25,9 @@ const phases: Record<string, string> = {
 /** "Downloading b119 · 42%"; `percent` is left out where it would be read aloud. */
 export function installWords({ percent, phase, rollback, stalled, version }: Spoken): string {
   if (stalled) return 'The update has stopped moving';
-  const doing = phases[phase] ?? `Downloading ${version || 'the update'}`;
-  const words = percent === undefined || phase in phases ? doing : `${doing} · ${Math.round(percent)}%`;
-  return rollback ? `Going back to ${version || 'the last good version'}: ${words.toLowerCase()}` : words;
+  if (phase in phases) return phases[phase]!;
+  const doing = rollback ? `Going back to ${version}` : `Downloading ${version || 'the update'}`;
+  return percent === undefined ? doing : `${doing} · ${Math.round(percent)}%`;
 }
 
 export const hasGlyph = (status: UpdateStatus): status is GlyphStatus =>

@@ -34,7 +34,7 @@ export function UpdatesPane() {
 
   const running = status.state === 'up-to-date' ? status.current : builds?.running || undefined;
   const trouble = hasGlyph(status) && cardOf(status) ? status : undefined;
-  const news = changelog.find(({ build }) => build === (offered ?? running));
+  const news = changelog.find(({ build, earlier }) => build === (offered ?? running) && !earlier);
   return (
     <>
       <div className="mb-[22px] flex items-center gap-5">
