@@ -7,6 +7,7 @@ import { readBuildRecord, releasesOf } from '@vantora/updates/buildRecord.ts';
 import { createReleaseFolder, releaseFiles } from '@vantora/updates/feed/releaseFeed.ts';
 import { readChangelog, readReleaseNotes } from '@vantora/updates/news/releaseNotes.ts';
 import { whatsNewSince } from '@vantora/updates/news/whatsNewSince.ts';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Host } from '../host.ts';
 
@@ -16,6 +17,10 @@ export function installWhatsNew({ handlers, joints, log, paths }: Host): void {
   const record = paths.packaged ? readBuildRecord(paths.resources) : undefined;
   const releases = paths.packaged || !playedFolder ? releasesOf(record) : { folder: playedFolder, keys: [] };
   const build = paths.packaged ? record?.label : played || undefined;
+
+  // On a Mac the installer has shown that film, and not every build ships it.
+  const showsInstall =
+    paths.packaged && process.platform !== 'darwin' && existsSync(join(paths.resources, 'install-film/index.html'));
 
   /** Nothing while the makers' folder cannot be reached, as on a train. */
   async function read<Found>(file: string, parse: (content: unknown, folder: string) => Found) {
@@ -44,8 +49,7 @@ export function installWhatsNew({ handlers, joints, log, paths }: Host): void {
         build,
         changelog,
         read: () => notesOf(build),
-        // On a Mac the installer has shown that film.
-        installedAs: paths.packaged && process.platform !== 'darwin' ? CHANNEL.name : undefined,
+        installedAs: showsInstall ? CHANNEL.name : undefined,
       }).catch((failure: unknown) => {
         noteError(failure, 'whatsNew');
         return null;
