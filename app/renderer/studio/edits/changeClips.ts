@@ -4,13 +4,14 @@ import { retimeClips, type PositionPlan } from '@vantora/core/gsap/retimeTweens.
 import { readLanes } from '@vantora/core/lanes/automation.ts';
 import { laneAfter, sourceTimeAt } from '@vantora/core/lanes/rateLane.ts';
 import { openSource, type OpenSource } from '@vantora/core/source/openSource.ts';
-import { endWithClips, lengthenFilm } from '@vantora/core/source/filmSize.ts';
+import { endsWithFootage, endWithClips, lengthenFilm } from '@vantora/core/source/filmSize.ts';
 import { editTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { writeClipTiming } from '@vantora/core/timing/clipTiming.ts';
 import { readMediaStart } from '@vantora/core/timing/mediaTiming.ts';
 import { createRuntimeStartTimeResolver } from '@vantora/core/timing/startTimeResolver.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { ownSelectors } from '@vantora/sdk/session/elementOperations.ts';
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
@@ -39,6 +40,7 @@ export function changeClips(html: string, changes: readonly ClipChange[]): strin
   const source = openSource(html);
   const resolver = createRuntimeStartTimeResolver({ documentRef: source.page });
   const plans: PositionPlan[] = [];
+  const isLed = changes.every(({ clip }) => fileOf(clip) === FILM_PAGE) && endsWithFootage(source);
   const followers = new Map(
     source.page
       .querySelectorAll(`[${names.start}]`)
@@ -92,7 +94,8 @@ export function changeClips(html: string, changes: readonly ClipChange[]): strin
     const delta = roundForSource(resolved.resolveStartForElement(element) - start);
     if (selector) plans.push({ kind: 'shift', targetSelector: selector, delta });
   }
-  return endWithClips(editTimelineScript(source.text(), (script) => retimeClips(script, plans, source.page)));
+  endWithClips(source, isLed);
+  return editTimelineScript(source.text(), (script) => retimeClips(script, plans, source.page));
 }
 
 /**

@@ -1,15 +1,17 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { assignEditIds } from '@vantora/core/source/editIds.ts';
-import { endWithClips } from '@vantora/core/source/filmSize.ts';
+import { endsWithFootage, endWithClips } from '@vantora/core/source/filmSize.ts';
+import { openSource } from '@vantora/core/source/openSource.ts';
 import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
 import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { track } from '../../frame/reports.ts';
 import type { Player } from '../../player/player.ts';
 import { elementWithSelector, type Found } from '../layers/selectElement.ts';
-import { keyOf, targetOf } from '../clipKey.ts';
+import { fileOf, keyOf, targetOf } from '../clipKey.ts';
 import { handlesOf, restyleLive } from '../preview/restyleLive.ts';
 import { timedDelete } from '../reports/editReports.ts';
 import { useStudio } from '../store/studioStore.ts';
@@ -65,7 +67,9 @@ export function createDeleteEdits(parts: DeleteParts): DeleteEdits {
     const showAgain = hideLive(clips.map(named));
     const shown = showAhead((all) => all.filter((one) => !keys.has(keyOf(one))));
     selectOnStage(null, null);
-    const step = editOfClips(nameStep('Delete', clips), clips, (html, own) => removeFrom(html, own.map(named)));
+    const step = editOfClips(nameStep('Delete', clips), clips, (html, own) =>
+      removeFrom(html, own.map(named), fileOf(own[0]!) === FILM_PAGE),
+    );
     return timedDelete(route, edit({ ...step, clips: shown, revert: showAgain, about: { kind: 'delete' } }));
   }
 
@@ -79,7 +83,7 @@ export function createDeleteEdits(parts: DeleteParts): DeleteEdits {
       return refuse(tell, `All that is here lies in “${of.label}”, so it stays. Delete what is in it instead.`);
     useStudio.getState().selectOnStage(null, null);
     return edit({
-      ...editOfLayers('Delete element', [of], removeFrom),
+      ...editOfLayers('Delete element', [of], (html, own) => removeFrom(html, own, false)),
       revert: hideLive([of]),
       about: { kind: 'delete' },
     });
@@ -171,12 +175,14 @@ const isClip = ({ selection, clip }: Found) => clip !== undefined && isClipOf(se
 const isClipOf = ({ isCompositionRoot, sourceFile, vnaId }: DomEditSelection, clip: TimelineElement): boolean =>
   clip.vnaId !== undefined && (clip.vnaId === vnaId || (isCompositionRoot && clip.compositionSrc === sourceFile));
 
-function removeFrom(html: string, targets: readonly Named[]): string {
+function removeFrom(html: string, targets: readonly Named[], isFilm: boolean): string {
   const removed = editComposition(html, (session) => {
     const lost = targets.find((target) => !session.has(target));
     if (lost) throw madeByScript(lost);
     session.dispatch({ type: 'removeElement', target: targets });
   });
   // What has stayed behind for a script gets its edit ids within this step.
-  return assignEditIds(endWithClips(removed));
+  const source = openSource(removed);
+  endWithClips(source, isFilm && endsWithFootage(openSource(html)));
+  return assignEditIds(source.text());
 }

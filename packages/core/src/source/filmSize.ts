@@ -66,21 +66,38 @@ export function lengthenFilm(source: OpenSource, end: Seconds): void {
   setLength(source, root, roundForSource(end), own);
 }
 
-/** What the film has grown with is shorter now, or gone: it ends with its last clip again, and never before its own end. */
-export function endWithClips(html: string): string {
-  if (!html.includes(names.grown)) return html;
-  const source = openSource(html);
+/** What fills the picture or the ears: what stands behind a mere title goes on when the title has gone. */
+const FOOTAGE = ['video', 'img', 'audio', `[${names.compositionSrc}]`, `[${names.compositionFile}]`]
+  .map((what) => `${what}[${names.start}]`)
+  .join();
+/** Less than a frame, seconds. */
+const TOLERANCE = 0.02;
+
+/** Whether a film is as long as its footage and scenes: it then gets shorter with them. */
+export function endsWithFootage(source: OpenSource): boolean {
+  const root = rootOf(source);
+  const declared = parseNumeric(root?.getAttribute(names.duration));
+  return root !== null && declared !== null && Math.abs(endOfClips(source, root, FOOTAGE) - declared) < TOLERANCE;
+}
+
+/**
+ * What the film has grown with is shorter now, or gone: it ends with its last clip again, and before its own end only where
+ * footage `led` to that.
+ */
+export function endWithClips(source: OpenSource, led: boolean): void {
   const root = rootOf(source);
   const own = root ? lengthBefore(root) : undefined;
-  if (!root || own === undefined) return html;
-  const resolver = createRuntimeStartTimeResolver({ documentRef: source.page });
-  const ends = [...root.querySelectorAll(`[${names.start}]`)].map(
+  if (!root || (own === undefined && !led)) return;
+  const length = roundForSource(Math.max(led ? 0 : own!, endOfClips(source, root, `[${names.start}]`)));
+  if (length > 0 && length < Number(root.getAttribute(names.duration))) setLength(source, root, length, own ?? length);
+}
+
+function endOfClips({ page }: OpenSource, root: HtmlElement, which: string): Seconds {
+  const resolver = createRuntimeStartTimeResolver({ documentRef: page });
+  const ends = [...root.querySelectorAll(which)].map(
     (clip) => resolver.resolveStartForElement(clip) + (resolver.resolveDurationForElement(clip) ?? Infinity),
   );
-  const length = roundForSource(Math.max(own, ...ends));
-  if (length === 0 || length >= Number(root.getAttribute(names.duration))) return html;
-  setLength(source, root, length, own);
-  return source.text();
+  return Math.max(0, ...ends);
 }
 
 /** Of a film that ends with its clips: how long it is at least. Nothing where somebody has given it another length since. */
