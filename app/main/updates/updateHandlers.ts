@@ -45,7 +45,11 @@ export function buildUpdateHandlers(host: Host): Handlers<typeof updateBridge> {
     },
     'update:seen': (_event, version) => (typeof version === 'string' ? updater?.markSeen(version) : undefined),
     'update:auto': () => (sendsBrowser ? null : settings.automatic),
-    'update:setAuto': (_event, on) => (typeof on === 'boolean' ? settings.setAutomatic(on) : undefined),
+    async 'update:setAuto'(_event, on) {
+      if (typeof on !== 'boolean') return;
+      await settings.setAutomatic(on);
+      if (!on) await updater?.cancelStage();
+    },
     'update:builds': () => pick?.builds() ?? { running: '', builds: [] },
     'update:pick': (event, chosen) => pick?.pick(chosen, (question) => askInWindow(host, event, question)),
     async 'update:openLogFolder'() {

@@ -91,13 +91,13 @@ export const updatesOf = oncePerApp((host: Host) => {
     isAutomatic: installsAlone,
     mayRestart: createRestartWait({
       holding: () => restartHolders(host),
-      isQuitting: () => quit.begun,
       log,
     }),
     // Its file is already another one: what fails now must not undo that.
     committed: () =>
       writeUpdateMark(file('update-mark.json'), marked).catch((failure: unknown) => noteError(failure, 'updateMark')),
     relaunch() {
+      if (quit.begun) return; // by the person, who does not want to see it again
       // Who works elsewhere by now is not to be disturbed by the new window.
       reopenWith = shell.windows.focused() ? [afterUpdate] : [afterUpdate, quietly];
       void quit.now();

@@ -54,7 +54,6 @@ async function openRelease() {
       isAutomatic: () => true,
       mayRestart: createRestartWait({
         holding: () => [...holders],
-        isQuitting: () => false,
         log: () => {},
         pauseMs: 5,
       }),
@@ -167,17 +166,22 @@ test('what is fetched unseen installs with the press, also while it still comes'
   expect(release.downloads().map(({ from }) => from)).toEqual([0, 100_000]);
 });
 
-test('what rests before the restart takes its place at the quit, without opening the app again', async () => {
+test.each([
+  { why: 'was fetched unseen', begin: 'stage', told: ['checking', 'available'] },
+  { why: 'waits for an agent', begin: 'install', told: ['checking', 'available', 'installing'] },
+] as const)('what $why takes its place at the quit, which opens nothing again', async ({ begin, told }) => {
   const release = await openRelease();
+  release.holders.push({ kind: 'agents', projects: [] });
   const updater = release.open();
   await updater.check();
-  const stage = updater.stage();
-  await expect.poll(() => updater.staged).toBe('waiting');
+  const ended = updater[begin]();
+  const phase = () => (updater.status.state === 'installing' ? updater.status.phase : updater.staged);
+  await expect.poll(phase).toBe('waiting');
   expect(await release.says()).toBe('b1');
   await updater.quit();
-  await stage;
+  await ended;
   expect([await release.says(), release.relaunch.mock.calls.length]).toEqual(['b2', 0]);
-  expect(updater.told.map(({ state }) => state)).toEqual(['checking', 'available']);
+  expect([...new Set(updater.told.map(({ state }) => state))]).toEqual(told);
 });
 
 test('the first offer after an install that came to nothing says so, and its button tries again', async () => {

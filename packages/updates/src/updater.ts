@@ -69,6 +69,8 @@ export function createUpdater(parts: UpdaterParts) {
   let offer: { version: string; isRollback: boolean } | undefined;
   let order: Order | undefined;
   let looking: Promise<void> | undefined;
+  /** Somebody waits for the answer. */
+  let isAsked = false;
   let sending: Promise<void> | undefined;
   let earlier: EarlierFailure | undefined;
   const known = parts.earlier.then((found) => void (earlier = found));
@@ -76,6 +78,8 @@ export function createUpdater(parts: UpdaterParts) {
   let last = '';
 
   const isInstalling = () => order !== undefined && !order.isQuiet;
+  /** What is offered is being fetched, or has been, and nobody has asked for it yet. */
+  const isStaged = () => order?.isQuiet === true && order.version === offer?.version;
 
   function publish(next: UpdateStatus) {
     const text = JSON.stringify(next);
@@ -162,9 +166,7 @@ export function createUpdater(parts: UpdaterParts) {
     failures.failed({ operation: install ? 'install' : 'check', reason: code, ...about, background: unasked }, facts);
   }
 
-  async function look(unasked: boolean) {
-    // What is offered stays in view while the app looks by itself.
-    if (!unasked || !['available', 'error'].includes(status.state)) hear({ type: 'checking' });
+  async function look() {
     let event: UpdateEvent;
     try {
       event = await parts.look();
@@ -173,12 +175,18 @@ export function createUpdater(parts: UpdaterParts) {
       event = errorOf(failure);
     }
     await known;
+    const unasked = !isAsked;
+    [looking, isAsked] = [undefined, false];
     if (!isInstalling()) hear(event, unasked);
   }
 
   /** `unasked`: the app looks by itself. An install in progress is not disturbed. */
   async function check({ unasked = false } = {}): Promise<void> {
-    if (!isInstalling()) await (looking ??= look(unasked).finally(() => (looking = undefined)));
+    if (isInstalling()) return;
+    isAsked ||= !unasked;
+    // What is offered stays in view while the app looks by itself.
+    if (isAsked || !['available', 'error'].includes(status.state)) hear({ type: 'checking' });
+    await (looking ??= look());
   }
 
   function tellProgress(mine: Order, progress: InstallProgress) {
@@ -204,7 +212,6 @@ export function createUpdater(parts: UpdaterParts) {
     } catch (failure) {
       // Ended for another install, or with the app: that is no failure.
       if (!signal.aborted) failed(mine, failure);
-      if (order === mine) order = undefined;
       throw failure;
     }
     if (mine.isAtQuit) return;
@@ -239,14 +246,17 @@ export function createUpdater(parts: UpdaterParts) {
     const mine: Order = { ...asked, picked: asked.isRollback || asked.installed !== undefined, phase: 'preparing' };
     order = mine;
     tellProgress(mine, { phase: 'preparing' }); // at once, also while an earlier install still ends
-    await installs.start(mine).catch((failure: unknown) => log(`install: ended (${firstLine(failure)})`));
+    await installs.start(mine).catch((failure: unknown) => {
+      log(`install: ended (${firstLine(failure)})`);
+      if (order === mine) order = undefined;
+    });
   }
 
-  async function sendBrowser(version: string | undefined) {
+  async function sendBrowser(version: string, isExact: boolean) {
     const kind = platform.key === 'deb' ? '.deb' : platform.key;
-    log(`install: a ${kind} copy, so the browser downloads${version ? ` ${version}` : ''}`);
+    log(`install: a ${kind} copy, so the browser downloads ${version}`);
     try {
-      const { build, url } = await feed(releaseFiles.latest);
+      const { build, url } = await feed(isExact ? releaseFiles.feedOf(version) : releaseFiles.latest);
       await parts.openDownload(String(url));
       publish({ state: 'browser-download', version: build });
     } catch (failure) {
@@ -270,10 +280,13 @@ export function createUpdater(parts: UpdaterParts) {
       const target = pick ? { version: pick.build, isRollback: false } : offer;
       if (!target) return;
       const { isRollback, version } = target;
-      if (!platform.install) return (sending ??= sendBrowser(version).finally(() => (sending = undefined)));
+      if (!platform.install) {
+        const isExact = isRollback || pick !== undefined;
+        return (sending ??= sendBrowser(version, isExact).finally(() => (sending = undefined)));
+      }
       if (order && !pick) {
         if (!order.isQuiet) return;
-        if (order.phase === 'waiting' && order.version === version) {
+        if (order.phase === 'waiting' && isStaged()) {
           Object.assign(order, { isQuiet: false, by } satisfies Partial<Order>);
           hear({ type: 'install-progress', version, phase: 'waiting' });
           return order.go?.();
@@ -290,20 +303,25 @@ export function createUpdater(parts: UpdaterParts) {
 
     /** Fetches what is offered, and rests before the restart. */
     async stage(): Promise<void> {
-      if (!offer || !platform.install || isInstalling() || order?.version === offer.version) return;
-      await begin({ ...offer, by: 'away', isQuiet: true });
+      if (!platform.install || isInstalling() || isStaged()) return;
+      await check({ unasked: true }); // the offer may be hours old
+      if (offer && !isInstalling() && !isStaged()) await begin({ ...offer, by: 'away', isQuiet: true });
     },
     cancelStage: async (): Promise<void> => (order?.isQuiet ? installs.cancel('The stage was cancelled.') : undefined),
     /** How far that is; nothing while none goes on. */
     get staged() {
-      return order?.isQuiet ? order.phase : undefined;
+      return isStaged() ? order?.phase : undefined;
     },
 
-    /** The app ends: what rests before the restart takes its place now, and everything else ends as it is. */
+    /**
+     * The app ends. What only waits for the restart takes its place now, and whoever opens the app next has it. A download
+     * goes on with the next launch.
+     */
     async quit(): Promise<void> {
-      const ready = order?.isQuiet && order.phase === 'waiting' && parts.isAutomatic() && !platform.asksPassword;
-      if (!order || !ready) return installs.cancel('Vantora quits.');
-      Object.assign(order, { isAtQuit: true, by: 'quit' } satisfies Partial<Order>);
+      const isWanted = isInstalling() || (isStaged() && parts.isAutomatic());
+      if (!isWanted || order?.phase !== 'waiting' || platform.asksPassword)
+        return installs.cancel('Vantora quit before the update could restart it');
+      Object.assign(order, { isAtQuit: true, isReleased: true, by: 'quit' } satisfies Partial<Order>);
       order.go?.();
       await installs.ended();
     },

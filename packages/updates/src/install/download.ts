@@ -78,6 +78,7 @@ async function downloadResumable(download: Download): Promise<void> {
       failure = caught;
     }
     signal.throwIfAborted();
+    if (updateFailureCode(failure) === 'disk_full') throw failure; // which no other attempt would change
     const now = await lengthOf(file);
     inVain = now > held ? 0 : inVain + 1;
     held = now;

@@ -123,20 +123,18 @@ test('only the file that this program was unpacked from is replaced', () => {
   for (const program of ['/usr/bin/node', '/tmp/.mount_other2/node']) expect(ownAppImage(env, program)).toBeUndefined();
 });
 
-test('a restart waits for what goes on, tells of each change once, and never for an app that quits', async () => {
+test('a restart waits for what goes on, and tells of each change once', async () => {
   const [one, two] = ['Launch', 'Talk'].map((name) => ({ kind: 'agents', projects: [name] }));
   const rounds = [[one!], [one!], [one!, two!], []];
   const [changed, log] = [vi.fn(), vi.fn()];
   const { signal } = new AbortController();
-  const parts = { holding: () => rounds.shift()!, isQuitting: () => false, log, pauseMs: 1 };
-  await createRestartWait(parts)({ isReleased: () => false, changed, signal });
+  const mayRestart = createRestartWait({ holding: () => rounds.shift()!, log, pauseMs: 1 });
+  await mayRestart({ isReleased: () => false, changed, signal });
   expect(changed.mock.calls).toEqual([[[one]], [[one, two]]]);
   expect(log.mock.calls).toEqual([
     ['install: the restart waits on agents (1)'],
     ['install: nothing holds the restart now'],
   ]);
-  const quitting = createRestartWait({ ...parts, isQuitting: () => true });
-  await expect(quitting({ isReleased: () => false, changed, signal })).rejects.toThrow('Vantora quit before');
 });
 
 test('a tool that says nothing ends the install, one of them after a second question', async () => {

@@ -4,8 +4,6 @@ import { setTimeout as wait } from 'node:timers/promises';
 export interface RestartWaitParts {
   /** What goes on that a restart would stop. */
   holding: () => RestartHolder[] | Promise<RestartHolder[]>;
-  /** The app ends, and not for the update. */
-  isQuitting: () => boolean;
   log: (line: string) => void;
   pauseMs?: number;
   logEveryMs?: number;
@@ -23,18 +21,11 @@ const wordsOf = (holders: RestartHolder[]) =>
   holders.map(({ kind, projects }) => (projects.length ? `${kind} (${projects.length})` : kind)).join(', ');
 
 /** Settles when nothing holds the restart any more. */
-export function createRestartWait({
-  holding,
-  isQuitting,
-  log,
-  pauseMs = 1000,
-  logEveryMs = 600_000,
-}: RestartWaitParts) {
+export function createRestartWait({ holding, log, pauseMs = 1000, logEveryMs = 600_000 }: RestartWaitParts) {
   return async ({ isReleased, changed, signal }: WaitOptions): Promise<void> => {
     let [told, loggedAt] = ['', -Infinity];
     for (;;) {
       if (isReleased()) return;
-      if (isQuitting()) throw new Error('Vantora quit before the update could restart it');
       const holders = await holding();
       if (holders.length === 0) {
         if (told) log('install: nothing holds the restart now');
