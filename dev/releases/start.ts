@@ -10,7 +10,7 @@ import { serveReleases } from './serveReleases.ts';
 
 const root = resolve(process.argv[2] ?? join(tmpdir(), 'vantora-releases'));
 const folder = join(root, 'feed');
-await rm(root, { recursive: true, force: true });
+for (const name of ['feed', 'mounts']) await rm(join(root, name), { recursive: true, force: true });
 await mkdir(join(folder, 'b2'), { recursive: true });
 
 const { privateKey, publicKey } = generateKeyPairSync('ec', {
