@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { publishFolder } from '../../../dev/releases/publishFolder.ts';
 import { serveReleases } from '../../../dev/releases/serveReleases.ts';
+import { liftTimeLimits } from '../../system/src/lifecycle/timeLimits.testkit.ts';
 import { createReleaseFolder, releaseFiles } from './feed/releaseFeed.ts';
 import { checkVerdict } from './feed/verdict.ts';
 import { createRestartWait } from './install/restartWait.ts';
@@ -24,6 +25,7 @@ const program = (label: string) => `#!/bin/sh\necho ${label}\nexit\n${'x'.repeat
 
 /** A signed release of b2, and a copy of b1 that may install it. */
 async function openRelease() {
+  liftTimeLimits();
   const root = await mkdtemp(join(tmpdir(), 'updater-'));
   const [folder, own] = [join(root, 'releases'), join(root, 'own')];
   const [dest, download] = [join(own, 'Vantora.AppImage'), join(folder, 'b2/Vantora.AppImage')];

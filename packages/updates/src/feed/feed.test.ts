@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
+import { liftTimeLimits } from '../../../system/src/lifecycle/timeLimits.testkit.ts';
 import type { UpdateFailure } from '../updateFailure.ts';
 import { listBuilds } from './listBuilds.ts';
 import { type CheckedFeed, createReleaseFolder } from './releaseFeed.ts';
@@ -97,6 +98,7 @@ const open = (folder: string, mirror?: string) => {
 };
 
 test('a kind of copy reads its own entry, and a feed that is not whole is refused', async () => {
+  liftTimeLimits();
   const linux = { url: 'l', build: 'b119' };
   const folder = await serve({
     'all.json': sign({ ...latest, url: 'm', bytes: 1, delta: { from: 'b1' }, linux, x64: { url: 'x' } }),
@@ -121,6 +123,7 @@ test('a kind of copy reads its own entry, and a feed that is not whole is refuse
 });
 
 test('the mirror is read where the first address cannot be reached, and leads to its own downloads', async () => {
+  liftTimeLimits();
   const dead = 'http://127.0.0.1:9';
   const mirror = await serve({ 'latest.json': sign({ ...latest, url: `${dead}/b120/V.zip` }) });
   const releases = open(dead, mirror);
@@ -131,6 +134,7 @@ test('the mirror is read where the first address cannot be reached, and leads to
 });
 
 test('the builds to pick are those whose own feed is whole and theirs', async () => {
+  liftTimeLimits();
   const linux = { url: 'l' };
   const entry = (one: string) => ({ build: one, date: '2026-01-02', title: one });
   const folder = await serve({
