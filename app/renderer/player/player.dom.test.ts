@@ -143,6 +143,9 @@ test('a hidden page, which is given no frames, still stops at the end of the ran
   player.play();
   for (const time of [0.8, 0.9, 1]) first.say('state', { ...standsAt(time), isPlaying: true });
   expect(player.store.getState().playing).toBe(false);
+  // From its last picture on there is nothing left to play.
+  player.play();
+  expect(player.playhead.time()).toBe(0);
 });
 
 test('the media of a slideshow are set free in every document of it', () => {

@@ -8,7 +8,7 @@ import type { FilmSource } from './filmSource.ts';
 import { createListeners } from './listeners.ts';
 import type { IsCurrent } from './parkedFilm.ts';
 import { createPlayhead } from './playhead.ts';
-import { atRest, type PlayerState, type PlayRange } from './playerState.ts';
+import { atRest, boundsOf, restOf, type PlayerState, type PlayRange } from './playerState.ts';
 import { FILM_ENDED, type PreviewLink } from './previewLink.ts';
 import { createStepDown, storedQuality, storeQuality, type QualityLevel } from './previewQuality.ts';
 import { createRuntimeData } from './runtimeData.ts';
@@ -90,12 +90,7 @@ export function createPlayer({ takesParked = false }: PlayerOptions = {}) {
     standAt(time);
   };
 
-  /** The stretch that is played: the range, within the film. An edit may have made the film end before it. */
-  const bounds = () => {
-    const { duration, range } = state();
-    const [from, to] = [range?.start ?? 0, Math.min(range?.end ?? duration, duration)];
-    return from < to ? { from, to } : { from: 0, to: duration };
-  };
+  const bounds = () => boundsOf(state());
 
   const backwards = createBackwardRun({
     rate: () => state().rate,
@@ -118,7 +113,7 @@ export function createPlayer({ takesParked = false }: PlayerOptions = {}) {
     playWanted = true;
     store.setState({ playing: true });
     if (isCued) return;
-    if (to > 0 && (time < from || time >= to - 0.5 / framesPerSecond)) seek(from, { keepPlaying: true });
+    if (to > 0 && (time < from || time >= restOf(state()) - 0.5 / framesPerSecond)) seek(from, { keepPlaying: true });
     else if (at === 'painted' && !seekTimer) start();
   };
 
@@ -140,10 +135,9 @@ export function createPlayer({ takesParked = false }: PlayerOptions = {}) {
   };
 
   const reachedEnd = () => {
-    const { loop, range, duration, framesPerSecond, locked } = state();
+    const { loop, duration, locked } = state();
     if (loop && !locked) return seek(bounds().from, { keepPlaying: true });
-    // The last picture inside the range, not the first one after it.
-    if (range && range.end < duration) seek(Math.max(range.start, range.end - 1 / framesPerSecond));
+    if (restOf(state()) < duration) seek(restOf(state()));
     else store.setState({ playing: false, waiting: false });
     ended.tell();
   };

@@ -60,3 +60,17 @@ export const atRest: PlayerState = {
   ended: null,
   failures: [],
 };
+
+type Played = Pick<PlayerState, 'duration' | 'range' | 'framesPerSecond'>;
+
+/** The stretch that is played: the range, within the film. An edit may have made the film end before it. */
+export function boundsOf({ duration, range }: Played): { from: Seconds; to: Seconds } {
+  const [from, to] = [range?.start ?? 0, Math.min(range?.end ?? duration, duration)];
+  return from < to ? { from, to } : { from: 0, to: duration };
+}
+
+/** Where it stands when that is over: on the last picture inside the range, not on the first one after it. */
+export function restOf(state: Played): Seconds {
+  const { from, to } = boundsOf(state);
+  return to < state.duration ? Math.max(from, to - 1 / state.framesPerSecond) : state.duration;
+}

@@ -3,7 +3,7 @@ import { useMemo } from 'react';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { keyOf } from '../studio/clipKey.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { kindOf } from '../studio/tracks/clipKind.ts';
+import { kindOf, shownName } from '../studio/tracks/clipKind.ts';
 
 const colours = { text: 'bg-clip-text-edge', composition: 'bg-clip-composition-edge' };
 
@@ -44,7 +44,7 @@ export function GraphicTicks() {
   return (
     <div data-graphic-ticks className="pointer-events-none absolute inset-0 z-1 has-disabled:opacity-40">
       {ticks.map(({ clip, kind }) => {
-        const name = `${clip.label}, ${filmTime(clip.start)}`;
+        const name = `${shownName(clip)}, ${filmTime(clip.start)}`;
         return (
           <button
             key={keyOf(clip)}

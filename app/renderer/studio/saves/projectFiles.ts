@@ -46,7 +46,11 @@ export async function readProjectFile(projectId: string, path: ProjectPath): Pro
       .clone()
       .json()
       .catch(() => ({}))) as { why?: unknown };
-    unread(await requestError(answer, `Failed to read ${path}`), 'http_error', answer.status, why);
+    const what = `Failed to read ${path}`;
+    const missing = `${what}: it is missing. Put it back, or ask your agent to write it anew.`;
+    const failure =
+      answer.status === 404 ? new StudioRequestError(missing, answer.status) : await requestError(answer, what);
+    unread(failure, 'http_error', answer.status, why);
   }
   const contentType = answer.headers.get('content-type')?.split(';')[0];
   const { content } = (await answer

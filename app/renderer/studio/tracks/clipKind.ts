@@ -21,6 +21,12 @@ export function kindOf({ tag, kind, compositionSrc }: Kinded): ClipKind {
   return textTags.test(tag) && !compositionSrc ? 'text' : 'composition';
 }
 
+/** Captions and titles are known by their words. */
+export function shownName(clip: Kinded & Pick<TimelineElement, 'label' | 'text'>): string {
+  const kind = kindOf(clip);
+  return (kind === 'caption' || kind === 'text' ? clip.text : undefined) ?? clip.label;
+}
+
 export const isSound = (clip: Kinded): boolean => kindOf(clip) === 'sound';
 
 /** Whether the clip itself brings sound: a video may have given its own to a clip beside it. */

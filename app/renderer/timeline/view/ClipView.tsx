@@ -5,7 +5,7 @@ import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { useCaptionStyleName } from '../../studio/words/captionStyleNames.ts';
-import { isHeard, kindOf } from '../../studio/tracks/clipKind.ts';
+import { isHeard, isSound, kindOf, shownName } from '../../studio/tracks/clipKind.ts';
 import { edgeAt, pressClip } from './clipGestures.ts';
 import { ClipActions } from './ClipActions.tsx';
 import { ClipPicture } from './ClipPicture.tsx';
@@ -103,9 +103,5 @@ export const ClipView = memo(function ClipView({ clip, isNamed, reachable }: Cli
   );
 });
 
-/** A sound's wave has the whole clip, and its row's name says what it is; captions and titles are known by their words. */
-function nameOn(clip: TimelineElement): string | undefined {
-  const kind = kindOf(clip);
-  if (kind === 'sound') return undefined;
-  return kind === 'caption' || kind === 'text' ? (clip.text ?? clip.label) : clip.label;
-}
+/** A sound's wave has the whole clip, and its row's name says what it is. */
+const nameOn = (clip: TimelineElement) => (isSound(clip) ? undefined : shownName(clip));

@@ -16,5 +16,5 @@ export function groupNamed(member: Element, tag: string, id: string | null): Ele
 }
 
 /** Tells groups of the same name in several scenes apart. */
-export const groupKey = (group: Element): string =>
-  `${group.closest(SCENE)?.getAttribute(names.compositionId) ?? ''} ${group.id}`;
+export const groupKey = (group: Element, id = group.id): string =>
+  `${group.closest(SCENE)?.getAttribute(names.compositionId) ?? ''} ${id}`;

@@ -29,11 +29,12 @@ export function createSoundGraph(state: RuntimeState) {
   const routed = new Map<HTMLMediaElement, Routed>();
 
   const busOf = (element: Element): Bus => {
-    const group = groupOf(element);
-    const key = group ? groupKey(group) : '';
+    const group = element.getAttribute(names.audioGroup) || undefined;
+    // Sounds share a name before anything is set for all of them, and keep their way when that comes.
+    const key = group ? groupKey(groupOf(element) ?? element, group) : '';
     let bus = buses.get(key);
     if (!bus) {
-      bus = { group: group?.id, source: new GainNode(context!), end: new AnalyserNode(context!) };
+      bus = { group, source: new GainNode(context!), end: new AnalyserNode(context!) };
       bus.end.connect(master!);
       buses.set(key, bus);
     }

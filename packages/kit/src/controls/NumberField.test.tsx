@@ -83,6 +83,17 @@ test('an arrow that is held steps many times and saves once; the next one goes o
   expect(onCommit.mock.calls).toEqual([[14], [13]]);
 });
 
+test('what its owner gives next is shown, also when that is the number before', () => {
+  const field = (value: number) => <NumberField label="X" value={value} onCommit={() => {}} />;
+  const { rerender } = render(field(10));
+  const input = screen.getByLabelText<HTMLInputElement>('X');
+  fireEvent.keyDown(input, { key: 'ArrowUp' });
+  fireEvent.keyUp(input, { key: 'ArrowUp' });
+  rerender(field(11));
+  rerender(field(10));
+  expect(input.value).toBe('10');
+});
+
 test('Escape takes a drag back', () => {
   const [onCommit, onPreview] = [vi.fn(), vi.fn()];
   render(<Opacity onCommit={onCommit} onPreview={onPreview} />);

@@ -14,6 +14,8 @@ interface Held {
 export function useHeldValue(value: number | null, onCommit: (value: number) => void) {
   const [held, setHeld] = useState<Held>();
   const stepping = useStepping();
+  // From then on the owner's word counts, also when it goes back to what it gave before.
+  if (held?.left && held.left.given !== value) setHeld(undefined);
 
   useEffect(() => {
     if (!held?.left) return;
@@ -27,7 +29,7 @@ export function useHeldValue(value: number | null, onCommit: (value: number) => 
   }
 
   return {
-    shown: held && (!held.left || held.left.given === value) ? held.now : value,
+    shown: held ? held.now : value,
     inHand: held !== undefined && !held.left,
     move: (now: number) => setHeld({ now }),
     leave,

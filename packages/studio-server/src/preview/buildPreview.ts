@@ -26,6 +26,8 @@ export interface PreviewBuildParts {
   secondsOf: (project: Folder, path: ProjectPath) => Promise<number>;
   /** Where pages load the timeline library from; ends without a slash. */
   libraryBase: string;
+  /** Shown while the project has no film's page. Without it there is none to build either. */
+  pageOfNone?: string;
 }
 
 export interface PreviewMediaParts {
@@ -38,7 +40,7 @@ const videoFile = /\.(?:mp4|m4v|mov|webm|mkv)$/i;
 
 /** The page with its scenes, variables and runtime in it, and the files of the project that it may name. */
 async function compileWithFiles(
-  { secondsOf, libraryBase }: PreviewBuildParts,
+  { secondsOf, libraryBase, pageOfNone }: PreviewBuildParts,
   project: Folder,
   { path, mount, variables, capture }: PreviewRequest,
 ): Promise<{ html: string; paths: ReadonlySet<ProjectPath> } | null> {
@@ -53,10 +55,11 @@ async function compileWithFiles(
     runtimeText(),
   ]);
   const scene = path === FILM_PAGE ? null : await readText(path);
-  if (path === FILM_PAGE ? film === null : scene === null) return null;
+  const page = path === FILM_PAGE ? (film ?? pageOfNone) : scene;
+  if (page == null) return null;
   const alone = scene !== null && film !== null ? isolateSubComposition(film, path, scene, mount) : null;
   const { html } = await compilePage(
-    alone ?? scene ?? film!,
+    alone ?? page,
     {
       has: filesAndFolders(paths),
       readText,

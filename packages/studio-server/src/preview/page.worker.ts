@@ -40,7 +40,9 @@ answerRequests<PageRequest, unknown, PageNote>(async (asked, { note }) => {
   }
   const { project, page, libraryBase } = asked;
   const before = performance.eventLoopUtilization();
-  const built = await buildPreview({ secondsOf: media.secondsOf, libraryBase }, project, page);
+  // The stage says that there is nothing yet; a film that does not answer would be taken for one that hangs.
+  const pageOfNone = page.capture ? {} : { pageOfNone: '' };
+  const built = await buildPreview({ secondsOf: media.secondsOf, libraryBase, ...pageOfNone }, project, page);
   note({ activeMs: Math.round(performance.eventLoopUtilization(before).active) });
   return built;
 });

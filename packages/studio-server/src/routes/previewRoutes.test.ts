@@ -145,3 +145,10 @@ test.each(['assets/numbered.mp4', '../assets/numbered.mp4'])(
     expect((await ask(found.replace('/preview', ''))).status).toBe(200);
   },
 );
+
+test('a project without a film still answers the stage, and no picture is taken of it', async () => {
+  rmSync(join(dir, 'index.html'));
+  const page = await ask('/');
+  expect([page.status, (await page.text()).includes('data-vna-runtime')]).toEqual([200, true]);
+  expect((await ask('/?vna-capture')).status).toBe(404);
+});
