@@ -31,13 +31,12 @@ export function App({ parts }: { parts: AppParts }) {
   useEffect(() => {
     const stops = [...parts.effects, () => followRenames(parts.pathKeyed), tellMended].map((start) => start());
     void showLaunchNotices();
-    // The code of all that is not on it must not hold up Home's first picture.
-    const later = setTimeout(() => setDrawn(true));
-    void Promise.race([recentsShown(), new Promise((late) => setTimeout(late, longestHomeMs))]).then(
-      parts.project.start,
-    );
+    // What is not on it must not hold up Home's first picture.
+    void Promise.race([recentsShown(), new Promise((late) => setTimeout(late, longestHomeMs))]).then(() => {
+      setDrawn(true);
+      void parts.project.start();
+    });
     return () => {
-      clearTimeout(later);
       for (const stop of stops) stop();
     };
   }, [parts]);

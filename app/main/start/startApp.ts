@@ -213,7 +213,9 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
     const { windows } = await open();
     shell.onBrowserLost(() => void reopen().catch(() => quit.now()));
     mainWindow.tellOpened();
-    void Promise.race([homeListed, setTimeout(longestHomeMs, undefined, { ref: false })])
+    // While they are read and bound, the page would wait for the files of its code.
+    const homeIsThere = Promise.all([homeListed, mainWindow.opened]);
+    void Promise.race([homeIsThere, setTimeout(longestHomeMs, undefined, { ref: false })])
       .then(arrivals.rest)
       .then(() => quit.begun || host.joints.tell('complete'));
     if (windows) void mainWindow.opened.then(() => mark('page'));

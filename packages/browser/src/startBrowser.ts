@@ -24,6 +24,8 @@ export interface BrowserOptions {
   /** With windows on the screen; else nobody sees its pages. */
   windows?: boolean;
   flags?: readonly string[];
+  /** Features of the browser that are off by themselves. A flag for them would put out those that are set here. */
+  features?: readonly string[];
   env?: NodeJS.ProcessEnv;
   /** Ends the browser. */
   signal?: AbortSignal;
@@ -72,6 +74,12 @@ const hiddenFlags = [
   '--font-render-hinting=none',
 ];
 
+/**
+ * No page loads before the network is there, and a process of its own for it takes a quarter of the start. Elsewhere that
+ * process is sealed off from the computer, and stays.
+ */
+const commonFeatures = process.platform === 'linux' ? ['NetworkServiceInProcess2'] : [];
+
 /** A browser that has lost its app needs up to two seconds to let go of its profile. */
 const profileWaitMs = 5000;
 const answerWithinMs = 20_000;
@@ -95,6 +103,7 @@ async function tryStart(found: FoundBrowser, options: BrowserOptions): Promise<B
     profile = await makePrivateProfile(options.profilesIn),
     windows = false,
     flags = [],
+    features = [],
     env,
     signal,
     begun,
@@ -112,6 +121,7 @@ async function tryStart(found: FoundBrowser, options: BrowserOptions): Promise<B
     ...(await smallSharedMemory()),
     ...(hasGraphicsCard() ? [] : ['--disable-gpu']),
     `--user-data-dir=${profile}`,
+    `--enable-features=${[...commonFeatures, ...features].join()}`,
     ...flags,
   ];
   const child = startChild(found.program, args, { env, signal, pipes: 2 });

@@ -86,11 +86,11 @@ export interface FilmSound {
 /** For pages that draw themselves into a canvas, as fast as the processor allows. */
 const captureFlags = [
   '--enable-blink-features=CanvasDrawElement',
-  '--enable-features=PartitionAllocLargeEmptySlotSpanRing:ring-size/1024', // see `keepFreedMemory`
   '--disable-frame-rate-limit',
   '--disable-gpu-vsync',
   '--force-color-profile=srgb',
 ];
+const captureFeatures = ['PartitionAllocLargeEmptySlotSpanRing:ring-size/1024']; // see `keepFreedMemory`
 
 /** The browser that films are recorded in. */
 export async function startRecordingBrowser({
@@ -98,7 +98,7 @@ export async function startRecordingBrowser({
   signal,
 }: Pick<SessionRequest, 'workFolder' | 'signal'>): Promise<Browser> {
   const [profilesIn, browser] = await Promise.all([findWorkFolder(workFolder), findRecordingBrowser()]);
-  return startBrowser({ browser, flags: captureFlags, profilesIn, signal });
+  return startBrowser({ browser, flags: captureFlags, features: captureFeatures, profilesIn, signal });
 }
 
 /** Makes a film one that a browser can load. Who opens it closes it; then nothing of it is left. */

@@ -39,6 +39,8 @@ export async function startWindowBrowser(
     env: dark ? { ...process.env, GTK_THEME: 'Adwaita:dark' } : process.env,
     profile,
     log: (line) => noise.test(line) || log(`[browser] ${line}`),
+    // A film in its sealed frame could take the focus, and with it what the person types elsewhere: this asks for a press.
+    features: ['BlockingFocusWithoutUserActivation'],
     flags: [
       ...(visible ? ['--no-startup-window'] : []),
       `--class=${appName}`,
@@ -48,8 +50,6 @@ export async function startWindowBrowser(
       '--deny-permission-prompts',
       // With that third one scripts are compiled anew in each launch, though their compiled form is kept.
       '--disable-features=Translate,AutofillServerCommunication,BackgroundResourceFetch',
-      // A film in its sealed frame could take the focus, and with it what the person types elsewhere: this asks for a press.
-      '--enable-features=BlockingFocusWithoutUserActivation',
       '--password-store=basic',
       bridge.hostRule(),
       ...(process.env.WAYLAND_DISPLAY && !process.env.DISPLAY ? ['--ozone-platform=wayland'] : []),
