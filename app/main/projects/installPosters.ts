@@ -39,7 +39,7 @@ export function installPosters(host: Host): void {
       // Whoever only sees to it that there is one has made no mistake.
       return project && context.req.query('make') !== undefined ? context.body(null, 202) : answer;
     });
-    routes.get('/posters/:id/hover/:number{[0-9]+}', (context) =>
+    routes.get('/posters/:id/hover/:number', (context) =>
       serve(context.req.raw, context.req.param('id'), hoverFileName(Number(context.req.param('number')))),
     );
   });

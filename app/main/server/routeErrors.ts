@@ -3,6 +3,7 @@ import type { Context } from 'hono';
 
 const unexpectedError = 'The app hit an unexpected error.';
 const readOnly = 'A file of this project is read-only. Allow changes to it, then try again.';
+const longName = 'This name is too long for a file. Choose a shorter one.';
 
 /** `operation` names the failed route in reports: "studio:post-file-mutations". */
 export interface RouteFailure {
@@ -23,6 +24,7 @@ export function routeErrorAnswer(failure: unknown, context: Context): { answer: 
     return { answer: Response.json({ error: message }, { status: status as number }) };
   if (code === 'ENOSPC' || code === 'EDQUOT')
     return { answer: Response.json({ error: (diskRefusal(failure) as Error).message }, { status: 507 }) };
+  if (code === 'ENAMETOOLONG') return { answer: Response.json({ error: longName }, { status: 400 }) };
   const { method, path } = context.req;
   if (method !== 'GET' && (code === 'EACCES' || code === 'EPERM' || code === 'EROFS'))
     return { answer: Response.json({ error: readOnly }, { status: 403 }) };

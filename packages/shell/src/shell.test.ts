@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { listProcesses } from '@vantora/system/process/processTable.ts';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
 
@@ -213,7 +214,10 @@ test('a guest page knows nobody, bears its mark once, and stays on its site', as
   expect(asked.filter(([path]) => path !== '/favicon.ico')).toEqual([...seen, ...seen]);
 });
 
-test('hidden pages have their own cookies, and no bridge', async () => {
+test('hidden pages have their own cookies, no bridge, and a new browser as soon as theirs has died', async () => {
+  const children = async () =>
+    (await listProcesses()).flatMap(({ pid, parent }) => (parent === process.pid ? [pid] : []));
+  const others = await children();
   const session = await shell.hidden.session();
   const options = { url: 'http://film.page.localhost/', width: 80, height: 60 };
   const [apart, common] = await Promise.all([session.open(options), shell.hidden.open(options)]);
@@ -223,4 +227,8 @@ test('hidden pages have their own cookies, and no bridge', async () => {
   await expect(shell.hidden.open({ ...options, signal: AbortSignal.abort(new Error('called off')) })).rejects.toThrow(
     'called off',
   );
+
+  for (const pid of await children()) if (!others.includes(pid)) process.kill(pid, 'SIGKILL');
+  await shell.hidden.open(options).catch(() => undefined); // it may not be known yet
+  expect(await (await shell.hidden.open(options)).run('1 + 1')).toBe(2);
 });

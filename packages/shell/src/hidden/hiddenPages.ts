@@ -25,7 +25,8 @@ export function createHiddenPages({ chosen, hostRule, log }: HiddenParts) {
     const forget = () => {
       if (browser === starting) browser = undefined;
     };
-    starting.then(({ ended }) => ended).then(forget, forget);
+    // Its processes and its folder take a while longer to go, and until then no page would open.
+    starting.then(({ client }) => client.gone.addEventListener('abort', forget), forget);
     return starting;
   }
 

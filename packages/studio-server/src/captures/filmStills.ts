@@ -43,8 +43,11 @@ interface OpenPage {
 /** Single pictures of a film. Its page stays open for a while, since most are asked for in rows. */
 export function createFilmStills(pages: FilmPages) {
   const open = new Map<string, OpenPage>();
-  /** A film that hangs would keep a processor busy for each picture anew. */
-  const failed = new Map<string, { failure: unknown; at: number }>();
+  /**
+   * A film that hangs would keep a processor busy for each picture anew. One failure is none of that: the browser may have
+   * ended, or the machine was busy.
+   */
+  const failed = new Map<string, { failure: unknown; at: number; isSecond: boolean }>();
 
   /** Pictures that somebody waits for, with the page that makes each. */
   const urgent = new Map<Promise<unknown>, OpenPage>();
@@ -60,9 +63,10 @@ export function createFilmStills(pages: FilmPages) {
     const key = JSON.stringify([address, version, size, scale, queue]);
     const known = open.get(key);
     if (known) return [key, known];
-    const before = failed.get(address + version);
-    if (before && Date.now() - before.at < failureHoldsMs) throw before.failure;
-    failed.delete(address + version);
+    const film = address + version;
+    for (const [other, { at }] of failed) if (Date.now() - at > failureHoldsMs) failed.delete(other);
+    const before = failed.get(film);
+    if (before?.isSecond) throw before.failure;
     for (const [otherKey, other] of open)
       if (other.address === address && other.version !== version && !other.wanted) void close(otherKey, other);
     const admit = async () => (entry.hasPlace = true);
@@ -77,13 +81,16 @@ export function createFilmStills(pages: FilmPages) {
       keepOn: () => undefined,
     };
     page.then(
-      (opened) =>
+      (opened) => {
+        failed.delete(film);
         opened.onGone(() => {
           if (open.get(key) === entry) open.delete(key);
-        }),
+        });
+      },
       (failure: unknown) => {
-        for (const [other, { at }] of failed) if (Date.now() - at > failureHoldsMs) failed.delete(other);
-        if (failure instanceof FilmNotReady) failed.set(address + version, { failure, at: Date.now() });
+        // Pages of two sizes that fail together have failed once.
+        const isSecond = before !== undefined;
+        if (failure instanceof FilmNotReady) failed.set(film, { failure, at: Date.now(), isSecond });
         void close(key, entry);
       },
     );

@@ -4,6 +4,7 @@ import { probe } from '@vantora/ffmpeg/probe.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { mkdirInside } from '@vantora/system/files/insideProject.ts';
+import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import busboy from 'busboy';
 import { randomUUID } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
@@ -66,7 +67,11 @@ export async function receiveUpload(
   } catch (failure) {
     await Promise.allSettled(writing);
     await end();
-    throw failure;
+    // What the system says has a code; all else is said of the form.
+    if (codeOf(failure) !== undefined) throw failure;
+    throw Object.assign(new Error('The files did not arrive whole. Send them again.', { cause: failure }), {
+      status: 400,
+    });
   }
 }
 
