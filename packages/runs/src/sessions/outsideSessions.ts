@@ -102,12 +102,14 @@ export function createOutsideSessions({ agentFolder, log, everyMs = 2000 }: Outs
     let state: OutsideState = { state: 'idle' };
     let listener: ((state: OutsideState) => void) | undefined;
     let listing: { at: number; sessions: Awaited<ReturnType<typeof list>> } | undefined;
+    /** Also what changes while the list is being made: an agent writes its file in two steps. */
+    let isChanged = true;
     let watcher: FSWatcher | undefined;
     let refreshing: Promise<OutsideState> | undefined;
 
     function watchSessions(): void {
       try {
-        watcher = watch(join(agentFolder(), 'sessions'), { persistent: false }, () => (listing = undefined));
+        watcher = watch(join(agentFolder(), 'sessions'), { persistent: false }, () => (isChanged = true));
         watcher.on('error', () => {
           watcher?.close();
           watcher = undefined;
@@ -118,8 +120,9 @@ export function createOutsideSessions({ agentFolder, log, everyMs = 2000 }: Outs
     }
 
     async function look(): Promise<OutsideState> {
-      const isFresh = watcher && listing && Date.now() - listing.at < oldestListingMs;
+      const isFresh = watcher && listing && !isChanged && Date.now() - listing.at < oldestListingMs;
       if (!watcher) watchSessions();
+      isChanged = false;
       const { sessions } = isFresh ? listing! : (listing = { at: Date.now(), sessions: await list(project) });
       const newest = sessions.find(({ pid }) => isAlive(pid));
       let next = state;
@@ -153,7 +156,7 @@ export function createOutsideSessions({ agentFolder, log, everyMs = 2000 }: Outs
       leave: () => void (listener = undefined),
       enter(hear: typeof listener): Promise<OutsideState> {
         listener = hear;
-        listing = undefined;
+        isChanged = true;
         return refresh().catch((failure: Error) => (tell(failure), state));
       },
     };

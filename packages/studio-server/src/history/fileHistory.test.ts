@@ -2,7 +2,7 @@ import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.
 import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { noteRenderOutput } from '../files/renderOutputs.ts';
 import { openContentStore } from './contentStore.ts';
 import { openFileHistory, type FileHistory } from './fileHistory.ts';
@@ -155,6 +155,26 @@ test('going back to the start removes what came later, but no picture that a pag
   expect(read("assets/Tom's & boat.png")).toBe('picture');
   await history.restore(historyStart, PERSON, 'Back to the start');
   expect([read('index.html'), read("assets/Tom's & boat.png")]).toEqual(['one', null]);
+});
+
+test.each(['<img srcset="assets/sea.png, assets/boat.png 2x">', '<script>sea.src = `${folder}sea.png`</script>'])(
+  'undo leaves a picture that a page names so: %s',
+  async (page) => {
+    const { step } = await save('assets/sea.png', 'picture');
+    await save('index.html', page);
+    expect(await history.undo([step!.id], PERSON)).toMatchObject({ ok: true, step: { files: [] } });
+  },
+);
+
+test('a file that another program empties before it writes it anew is never kept empty, however often it is looked at', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] }); // on a busy machine these looks take longer than the file is waited for
+  onTestFinished(() => void vi.useRealTimers());
+  put('index.html', '');
+  await history.noteChanged(['index.html']);
+  await history.checkpoint();
+  put('index.html', 'two');
+  await history.checkpoint();
+  expect(history.list()).toHaveLength(1);
 });
 
 test('after a return to an earlier point, undo goes on from there and redo comes back step by step', async () => {

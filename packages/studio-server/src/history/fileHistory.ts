@@ -1,6 +1,6 @@
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
-import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { Epoch, Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
 import { damagedRecord } from '@vantora/system/files/keptRecord.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -89,7 +89,7 @@ export async function openFileHistory(options: HistoryOptions) {
       mirrorDue = undefined;
       mirrored = mirrored.then(() => mirrorHistory({ project, historyId: id, log, recorder, contents })).catch(onError);
     }
-    const emptied = new Set<ProjectPath>();
+    const emptied = new Map<ProjectPath, Epoch>();
     let last: Promise<unknown> = Promise.resolve();
     let closed = false;
     let lookAgain: NodeJS.Timeout | undefined;
@@ -118,15 +118,15 @@ export async function openFileHistory(options: HistoryOptions) {
       return turn(work);
     }
 
-    /** Whether an empty file is left for another look. */
+    /** Whether an empty file is left for another look, however many looks fall into that time. */
     function isBeingRewritten({ path, size }: FileFacts): boolean {
-      const waits = size === 0 && recorder.seen.has(path) && !emptied.has(path);
-      if (waits) {
-        emptied.add(path);
-        clearTimeout(lookAgain);
-        lookAgain = setTimeout(() => void inTurn(() => sweep()).catch(() => undefined), emptiedMs);
-      } else emptied.delete(path);
-      return waits;
+      const since = emptied.get(path) ?? Date.now();
+      emptied.delete(path);
+      if (size > 0 || !recorder.seen.has(path) || Date.now() - since >= emptiedMs) return false;
+      emptied.set(path, since);
+      clearTimeout(lookAgain);
+      lookAgain = setTimeout(() => void inTurn(() => sweep()).catch(() => undefined), emptiedMs);
+      return true;
     }
 
     /** `unlisted`: where files may be that are not in the list. */

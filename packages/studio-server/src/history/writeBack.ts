@@ -56,7 +56,7 @@ export async function stillNamed(
  */
 function names(page: ProjectPath, text: string, path: ProjectPath, stays: (path: ProjectPath) => boolean): boolean {
   const name = posix.basename(path);
-  const mentions = text.matchAll(new RegExp(`(?<=["'\`(=/\\s])${escapePattern(name)}(?=["'\`)?#\\s>])`, 'g'));
+  const mentions = text.matchAll(new RegExp(`(?<=["'\`(=/,}\\s])${escapePattern(name)}(?=["'\`)?#,\\s>])`, 'g'));
   return [...mentions].some(({ index }) => {
     const [way] = /[^"'`(=]*$/.exec(text.slice(Math.max(0, index - longestAddress), index))!;
     const meant = [posix.join(posix.dirname(page), way + name), posix.normalize(way + name)];
