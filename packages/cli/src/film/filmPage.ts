@@ -2,7 +2,7 @@ import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts
 import { REDRAWN_ATTR } from '@vantora/core/runtime/contract.ts';
 import { HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
-import { CAPTURE_ID, FOOTAGE_TAG, SOUND_TAG, SOURCE_ATTR } from '../page/messages.ts';
+import { CAPTURE_ID, FOOTAGE_TAG, HIDDEN_ATTR, SOUND_TAG, SOURCE_ATTR } from '../page/messages.ts';
 import { sheetWithStandIns } from '../page/standIns.ts';
 
 export interface CapturePageOptions extends Size {
@@ -56,10 +56,11 @@ export function capturePage(html: string, options: CapturePageOptions): string {
     canvas.append(film);
     page.body!.append(canvas);
     styles.push(
-      // It must lie in view to be painted, but painting it on the screen too would be for nothing.
-      `#${CAPTURE_ID} { position: absolute; left: 0; top: 0; ${size}; clip-path: inset(0 ${width - 1}px ${height - 1}px 0) }`,
+      // It must lie in view for the film to be painted. Itself it is hidden: to show it too costs as much again.
+      `#${CAPTURE_ID} { position: absolute; left: 0; top: 0; ${size}; visibility: hidden }`,
       `#${CAPTURE_ID}, [${FILM}] { background: inherit }`,
-      `[${FILM}] { position: relative; overflow: hidden; ${size} }`,
+      `[${FILM}] { position: relative; overflow: hidden; visibility: visible; ${size} }`,
+      `:where([${HIDDEN_ATTR}] > *) { visibility: hidden }`,
       `:where([${FILM}] > [${names.compositionId}]) { ${size} }`,
       // Its pixels would be drawn all the same, beside the copy that stands for them.
       `canvas[${REDRAWN_ATTR}] { visibility: hidden !important }`,

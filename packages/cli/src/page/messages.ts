@@ -10,6 +10,8 @@ export const SOUND_TAG = 'vna-sound';
 export const SOURCE_ATTR = 'data-vna-source';
 /** The canvas that holds and draws all that the page shows. */
 export const CAPTURE_ID = 'vna-capture';
+/** On what the canvas holds, while the page is hidden. */
+export const HIDDEN_ATTR = 'data-vna-hidden';
 
 /** A piece of a media file on the film's clock. Seconds. */
 export interface Clip {

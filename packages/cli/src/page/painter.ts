@@ -3,7 +3,7 @@ import { createCanvasFits } from './fitCanvases.ts';
 import { type Glass, createGlassFinder } from './glass.ts';
 import { createGround } from './ground.ts';
 import { keepFreedMemory } from './keepFreedMemory.ts';
-import { CAPTURE_ID, FOOTAGE_TAG, type FootagePicture } from './messages.ts';
+import { CAPTURE_ID, FOOTAGE_TAG, type FootagePicture, HIDDEN_ATTR } from './messages.ts';
 import { nextFrame } from './nextFrame.ts';
 import { showPicture } from './showPicture.ts';
 import { type Tile, tilesOf } from './tiles.ts';
@@ -41,6 +41,7 @@ export function createPainter(width: number, height: number, videos: HTMLElement
   let hadFootage = false;
   /** Of the frame that is drawn; asked for only where it counts. */
   let glass: Glass | undefined;
+  const pageStyle = getComputedStyle(document.body);
 
   canvas.onpaint = () => {
     const tiles = tiling.begin((glass ??= findGlass()));
@@ -59,6 +60,8 @@ export function createPainter(width: number, height: number, videos: HTMLElement
   return {
     /** False when the page looks as it did before; then nothing is drawn. */
     async paint(footage: FootagePicture[]): Promise<boolean> {
+      // The canvas between the two is hidden, so the film would not hear when a script hides or shows the page.
+      film.toggleAttribute(HIDDEN_ATTR, pageStyle.visibility !== 'visible');
       glass = ground && footage.length > 0 ? findGlass() : undefined;
       const shown = ground?.take(footage, glass) ?? footage;
       for (const picture of shown) showPicture(videos[picture.index]!, picture);
