@@ -1,4 +1,5 @@
 // `npm test`: installs what is missing and runs all tests, those in the real app too. Arguments go to the test runner.
+import { createRequire } from 'node:module';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -16,6 +17,7 @@ process.on('exit', () => {
     // A run that is broken off leaves programs that still write there.
   }
 });
+useOwnProbe();
 Object.assign(process.env, { NODE_ENV: 'test', TMPDIR: place, VANTORA_PROGRAMS: programs, VANTORA_PAGES: pages });
 
 const { createVitest, parseCLI } = await import('vitest/node');
@@ -40,6 +42,16 @@ try {
   await runner.close();
 }
 process.exit();
+
+/** A run asks thousands of times what is in a file, and the copy that comes with the app answers in a tenth of the time. */
+function useOwnProbe() {
+  try {
+    const copy = `@ffprobe-installer/${process.platform}-${process.arch}/ffprobe`;
+    process.env.VANTORA_FFPROBE_PATH ??= createRequire(import.meta.url).resolve(copy);
+  } catch {
+    // There is none for this kind of computer.
+  }
+}
 
 /** Ends the run with one line that any tool can read: "N passed, N failed, N skipped". */
 function tellCount(files) {

@@ -66,7 +66,9 @@ async function exported(composition: string, warn: (sentence: string) => void): 
   const output = await mkdtemp(join(project, `${composition}-`));
   const encoding = { format: 'png', quality: 'standard' } as const;
   const { signal } = new AbortController();
-  await renderFilm({ folder: project, composition, output, rate, encoding, signal, tell: () => {}, warn });
+  // One page goes on from the first frame, the other begins in the middle.
+  const pages = { workers: 2 };
+  await renderFilm({ folder: project, composition, output, rate, encoding, signal, tell: () => {}, warn, ...pages });
   const files = (await readdir(output)).toSorted();
   return Promise.all(moments.map((moment) => readFile(join(output, files[Math.round(moment * rate.num)]!))));
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 
@@ -7,7 +7,6 @@ import { createInterface } from 'node:readline';
 export function openAccount(state: string | undefined) {
   const [signedIn, version] = [join(state ?? '', 'signed-in'), join(state ?? '', 'version')];
   return {
-    version: state ? readFileSync(version, 'utf8').trim() : '9.9.9',
     signedIn: !state || existsSync(signedIn),
     update: () => state && writeFileSync(version, '9.9.9\n'),
     signOut: () => state && rmSync(signedIn, { force: true }),

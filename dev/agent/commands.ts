@@ -31,7 +31,10 @@ function refuseUnknown(name: string, args: string[]) {
   if (unknown) leave(name === 'claude' ? 1 : 2, known.refuses(unknown));
 }
 
-/** All that agents do beside working on a request. Comes back only when the arguments ask for none of it. */
+/**
+ * What agents do beside working on a request, and beside what `bin/claude` answers itself. Comes back only when the arguments
+ * ask for none of it.
+ */
 export async function answerCommand(
   name: string,
   args: string[],
@@ -40,8 +43,6 @@ export async function answerCommand(
   const [verb = '', second = ''] = args;
   const signedIn = account.signedIn && process.env.VNA_STANDIN_SCENE !== 'signed out';
   const lacks = (process.env.VNA_STANDIN_LACKS ?? '').split(',');
-  const version = name === 'opencode' ? (process.env.VNA_STANDIN_OPENCODE ?? '1.19.5') : account.version;
-  if (args.includes('--version')) leave(0, `${version} (${name} stand-in)`);
   if (args.includes('--help')) {
     leave(
       0,
@@ -60,13 +61,6 @@ export async function answerCommand(
     leave(0, JSON.stringify({ data: [{ providerID: 'stand', id: 'in', variants: [{ id: 'low' }, { id: 'high' }] }] }));
   if (second === '/usage') leave(0, JSON.stringify({ result: 'Current session: 12% used\nCurrent week: 40% used' }));
   if (verb === 'serve') await serve();
-  if (['status', 'list'].includes(second)) {
-    const facts = { loggedIn: signedIn, ...(signedIn && { subscriptionType: 'max', email: 'stand-in@example.com' }) };
-    leave(
-      signedIn ? 0 : 1,
-      name === 'claude' ? JSON.stringify(facts) : signedIn ? 'Logged in using ChatGPT' : 'Not logged in',
-    );
-  }
   if (args.includes('login')) leave((await account.signIn(name)) ? 0 : 1);
   // Two agents tell only by a request with a model that there is not.
   if (!args.some((arg) => arg.startsWith('vantora-'))) return refuseUnknown(name, args);

@@ -1,5 +1,3 @@
-import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
-import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { existsSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
@@ -71,54 +69,73 @@ function addressOf({ bearer_token_env_var: variable, headers, url = '' }: Server
   return { url: filled(url), headers: { Authorization: proof } };
 }
 
-async function transportTo(server: Server = {}): Promise<Transport> {
-  const { args, command } = server;
-  if (command) {
-    const { StdioClientTransport } = await import('@modelcontextprotocol/sdk/client/stdio.js');
-    return new StdioClientTransport({ command, args, env: env as Record<string, string> });
-  }
+const [name = '', ...args] = process.argv.slice(2);
+
+function post(server: Server, method: string, params?: object): Promise<Response> {
   const { headers, url } = addressOf(server);
-  if (!url) throw new Error('No tool server was configured.');
-  const { StreamableHTTPClientTransport } = await import('@modelcontextprotocol/sdk/client/streamableHttp.js');
-  return new StreamableHTTPClientTransport(new URL(url), { requestInit: { headers } });
+  const accept = 'application/json, text/event-stream';
+  return fetch(url, {
+    method: 'POST',
+    headers: { ...headers, accept, 'content-type': 'application/json' },
+    body: JSON.stringify({ jsonrpc: '2.0', id: 1, method, params }),
+  });
 }
 
 /** Agents look at their tools as they begin, whether they use them or not. Answers how that went, as Claude Code tells it. */
 export async function meetTools(): Promise<{ name: string; status: string }[]> {
-  const [name = '', ...args] = process.argv.slice(2);
   const server = await findServer(name, args).catch(() => undefined);
   if (!server?.url) return [];
-  const { headers, url } = addressOf(server);
-  const accept = 'application/json, text/event-stream';
-  const answer = await fetch(url, {
-    method: 'POST',
-    headers: { ...headers, accept, 'content-type': 'application/json' },
-    body: JSON.stringify({ jsonrpc: '2.0', id: 1, method: 'tools/list' }),
-  }).catch(() => undefined);
+  const answer = await post(server, 'tools/list').catch(() => undefined);
   await answer?.body?.cancel();
   return [{ name: 'vna_media', status: answer?.ok ? 'connected' : 'failed' }];
 }
 
-async function withClient<Answer>(work: (client: Client) => Promise<Answer>): Promise<Answer> {
-  const [name = '', ...args] = process.argv.slice(2);
-  // Loaded only when a scene needs it: that takes a second.
+/** Without the library of the protocol, which takes a second to load. */
+async function askAddress(server: Server, method: string, params: object): Promise<object> {
+  if (!server.url) throw new Error('No tool server was configured.');
+  const answer = await post(server, method, params);
+  const text = await answer.text();
+  if (!answer.ok) throw new Error(`The tool server answered ${answer.status}: ${text}`);
+  // A stream tells of the progress before it answers.
+  const messages = text.startsWith('{') ? [text] : [...text.matchAll(/^data: (.+)$/gm)].map(([, data]) => data!);
+  const { error, result } = JSON.parse(messages.at(-1)!) as {
+    error?: { code: number; message: string };
+    result: object;
+  };
+  if (error) throw new Error(`MCP error ${error.code}: ${error.message}`);
+  return result;
+}
+
+async function askProgram(
+  { args: given, command }: Server,
+  method: string,
+  params: Record<string, unknown>,
+): Promise<object> {
   const { Client } = await import('@modelcontextprotocol/sdk/client/index.js');
+  const { StdioClientTransport } = await import('@modelcontextprotocol/sdk/client/stdio.js');
+  const { ResultSchema } = await import('@modelcontextprotocol/sdk/types.js');
   const client = new Client({ name: 'stand-in', version: '1' });
-  await client.connect(await transportTo(await findServer(name, args)));
+  await client.connect(
+    new StdioClientTransport({ command: command!, args: given, env: env as Record<string, string> }),
+  );
   try {
-    return await work(client);
+    return await client.request({ method, params }, ResultSchema, { timeout: 600_000 });
   } finally {
     await client.close();
   }
 }
 
-export function listTools(): Promise<string[]> {
-  return withClient(async (client) => (await client.listTools()).tools.map(({ name }) => name));
+async function ask<Answer>(method: string, params: Record<string, unknown> = {}): Promise<Answer> {
+  const server = (await findServer(name, args)) ?? {};
+  return (await (server.command ? askProgram : askAddress)(server, method, params)) as Answer;
 }
 
-export function callTool(name: string, input: Record<string, unknown>): Promise<string> {
-  const patience = { timeout: 600_000 };
-  return withClient(async (client) =>
-    JSON.stringify((await client.callTool({ name, arguments: input }, undefined, patience)).content),
-  );
+export async function listTools(): Promise<string[]> {
+  const { tools } = await ask<{ tools: { name: string }[] }>('tools/list');
+  return tools.map((tool) => tool.name);
+}
+
+export async function callTool(tool: string, input: Record<string, unknown>): Promise<string> {
+  const { content } = await ask<{ content: unknown }>('tools/call', { name: tool, arguments: input });
+  return JSON.stringify(content);
 }

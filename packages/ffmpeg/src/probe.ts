@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 
 import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
@@ -74,9 +75,29 @@ export async function askFfprobe(file: string, options: readonly string[], signa
   }
 }
 
-/** What a media file holds. Fails with a `MediaFailure` when it is none. */
+const known = new Map<string, MediaFacts>();
+const mostKnown = 1000;
+/** A write shows in a file's time only after the disk's next tick. */
+const tickMs = 50;
+
+/** What a media file holds, asked once for each state of it. Fails with a `MediaFailure` when it is none. */
 export async function probe(file: string, signal?: AbortSignal): Promise<MediaFacts> {
-  return readFacts((await askFfprobe(file, ['-show_format', '-show_streams'], signal)) as Answer);
+  signal?.throwIfAborted();
+  const state = await stateOf(file);
+  const before = known.get(state ?? '');
+  if (before) return before;
+  const facts = readFacts((await askFfprobe(file, ['-show_format', '-show_streams'], signal)) as Answer);
+  if (state === undefined) return facts;
+  known.set(state, facts);
+  if (known.size > mostKnown) known.delete(known.keys().next().value!);
+  return facts;
+}
+
+/** Nothing while it is being written. */
+async function stateOf(file: string): Promise<string | undefined> {
+  const facts = await stat(file, { bigint: true }).catch(() => undefined);
+  if (!facts || Date.now() - Number(facts.ctimeNs / 1_000_000n) <= tickMs) return undefined;
+  return [resolve(file), facts.ino, facts.size, facts.mtimeNs, facts.ctimeNs].join(':');
 }
 
 interface Answer {
