@@ -80,11 +80,15 @@ export function chooseCompositionDuration(sources: {
   const fallback = given > SHORTEST_FALLBACK_SECONDS ? given : 0;
   const bar = Math.max(floor, fallback);
 
-  // An endless timeline (a repeat without end) says nothing about a film that has real clips.
-  const endless = timeline !== null && timeline >= LONGEST_TIMELINE_SECONDS && bar > 0;
-  if (timeline !== null && !endless && timeline >= bar)
+  // An endless timeline (a repeat without end) says nothing about a film that has clips.
+  const isEndless = timeline !== null && timeline >= LONGEST_TIMELINE_SECONDS;
+  if (timeline !== null && !isEndless && timeline >= bar)
     return { seconds: timeline, from: 'timeline', floorIndex: null };
-  if (bar === 0) return { seconds: positive(sources.derived()) ?? 0, from: 'derived', floorIndex: null };
+  if (bar === 0) {
+    const derived = positive(sources.derived());
+    if (derived === null && timeline !== null) return { seconds: timeline, from: 'timeline', floorIndex: null };
+    return { seconds: derived ?? 0, from: 'derived', floorIndex: null };
+  }
   return floor >= fallback
     ? { seconds: bar, from: 'floor', floorIndex: floors.indexOf(floor) }
     : { seconds: bar, from: 'fallback', floorIndex: null };

@@ -54,5 +54,6 @@ test('the length of a composition is chosen from what is known', () => {
   expect(choose(12, [10, 15])).toEqual({ seconds: 15, from: 'floor', floorIndex: 1 });
   expect(choose(20, [10, 15])).toMatchObject({ seconds: 20, from: 'timeline' });
   expect(choose(1e9, [10])).toMatchObject({ seconds: 10, from: 'floor' });
+  expect(choose(1e9, [])).toMatchObject({ seconds: 1, from: 'derived' });
   expect(clipEndsDuration({ clipEndsSeconds: [null, null] }).reason).toBe("every clip's length is still pending");
 });
