@@ -7,7 +7,7 @@ import type { RecentRecord } from '../list/recents.ts';
 import { createPosters, type PosterParts } from './posters.ts';
 
 test.each([
-  { why: 'a film that cannot be drawn is not tried again as it is', then: { editedAt: 5 }, isKept: true },
+  { why: 'a film that cannot be drawn twice is not tried again as it is', then: { editedAt: 5 }, isKept: true },
   { why: 'a drive that was unplugged says nothing about its film', then: { folderGone: true }, isKept: false },
   { why: 'nor does one that no longer answers', then: { folderSilent: true }, isKept: false },
 ] as const)('$why', async ({ isKept, then }) => {
@@ -42,8 +42,13 @@ test.each([
     return (record = changed);
   }
   onTestFinished(posters.stop);
-  posters.refresh(path);
-  posters.refresh('/next');
-  await vi.waitFor(() => expect(find).toHaveBeenCalledWith('/next'), 10_000);
-  expect(record.posterFailed).toBe(isKept || undefined);
+  for (const [next, failed] of [
+    ['/next', undefined],
+    ['/last', isKept || undefined],
+  ] as const) {
+    posters.refresh(path);
+    posters.refresh(next);
+    await vi.waitFor(() => expect(find).toHaveBeenCalledWith(next), 10_000);
+    expect(record.posterFailed).toBe(failed);
+  }
 });

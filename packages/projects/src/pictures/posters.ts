@@ -50,7 +50,7 @@ export function createPosters({ projects, filmPages, stamp, whenSeen, addressOf,
   /** Copies of footage that a browser cannot play are being made; long films take minutes. */
   function tryLater(path: Folder): boolean {
     const count = (tries.get(path) ?? 0) + 1;
-    tries.set(path, count > mostTries ? 0 : count);
+    tries.set(path, count);
     if (count > mostTries) return false;
     const again = setTimeout(() => add(path), laterMs * count).unref();
     life.signal.addEventListener('abort', () => clearTimeout(again), { once: true });
@@ -89,7 +89,10 @@ export function createPosters({ projects, filmPages, stamp, whenSeen, addressOf,
       // A drive that was unplugged meanwhile says nothing about its films: they are tried again once it is back.
       const { folderGone, folderSilent } = await projects.describe(path);
       if (folderGone || folderSilent || heldAs(path)) return;
-      if (failure instanceof VideoNotReady && tryLater(path)) return;
+      // One failure says little of the film: the browser may have ended, or the computer was busy.
+      const mayPass = failure instanceof VideoNotReady || !tries.has(path);
+      if (mayPass && tryLater(path)) return;
+      tries.delete(path);
       noteError(failure, 'poster', { project: id });
       await keep({ at: 'failed' });
     }
