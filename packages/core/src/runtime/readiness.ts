@@ -12,12 +12,12 @@ export function pendingAssets(page: Document, isNeeded: (element: Element) => bo
   return { media, images, fontsLoading: page.fonts.status === 'loading' };
 }
 
-/** Resolves when all of it is there or has failed, or when the time is up: a film with a hole is better than none. */
+/** Answers true once all of it is there or has failed, false when the time is up: a film with a hole is better than none. */
 export async function assetsSettled(
   page: Document,
   isNeeded: (element: Element) => boolean,
   longestMs: number,
-): Promise<void> {
+): Promise<boolean> {
   // `fonts.ready` alone resolves while the fonts of text that is still hidden are unloaded; they would arrive mid-film.
   const fonts = [...page.fonts].map((font) => font.load());
   const { media, images } = pendingAssets(page, isNeeded);
@@ -26,7 +26,8 @@ export async function assetsSettled(
   const late = new Promise<'late'>((resolve) => {
     timer = realTime.setTimeout(() => resolve('late'), longestMs);
   });
-  if ((await Promise.race([all, late])) === 'late') {
+  const isLate = (await Promise.race([all, late])) === 'late';
+  if (isLate) {
     const stuck = pendingAssets(page, isNeeded);
     const nameOf = ({ currentSrc, src, localName }: HTMLVideoElement | HTMLImageElement) =>
       currentSrc || src || `<${localName}>`;
@@ -38,6 +39,7 @@ export async function assetsSettled(
     });
   }
   realTime.clearTimeout(timer);
+  return !isLate;
 }
 
 function firstPicture(element: HTMLMediaElement): Promise<void> {

@@ -329,18 +329,18 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
     post('size', filmSize(document, stage.root()));
     if (!stage.root()) diagnostics.noFilm();
     post('timeline-ready', { duration, assetsReady: false });
-    await assetsSettled(
-      document,
-      (element) => stage.isOn(element, state.currentTime),
-      isCapture() ? ASSETS_MS * 3 : ASSETS_MS,
-    );
-    await loads.settled(isCapture() ? ASSETS_MS * 3 : ASSETS_MS);
+    const longest = isCapture() ? ASSETS_MS * 3 : ASSETS_MS;
+    const isThere = await assetsSettled(document, (element) => stage.isOn(element, state.currentTime), longest);
+    // Whoever looks on has waited long enough for what does not come.
+    const mayWait = isThere || isCapture();
+    if (mayWait) await loads.settled(longest);
     stale = true;
     refresh();
     await ownMotion.begin(() => !timelines.areAwaited(document));
     draw(state.isPlaying ? state.currentTime : still());
     await Promise.all([grading.settled(), lottie.settled()]);
-    if (!state.isPlaying) await stand();
+    const standing = state.isPlaying || stand();
+    if (mayWait) await standing;
     page.__renderReady = true;
     becomeReady();
     post('timeline-ready', { duration, assetsReady: true });
