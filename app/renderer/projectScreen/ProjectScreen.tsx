@@ -81,7 +81,7 @@ function Stage() {
   ) : (
     isLearning && <LessonCanvas />
   );
-  return <PreviewStage offers={projectParts} top={<StageTop covered={Boolean(cover)} />} cover={cover} />;
+  return <PreviewStage top={<StageTop covered={Boolean(cover)} />} cover={cover} />;
 }
 
 function SideSlot({ project, filled }: Pick<ProjectScreenProps, 'project'> & { filled: boolean }) {

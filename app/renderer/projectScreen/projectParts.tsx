@@ -6,7 +6,6 @@ import { ChatColumn } from '../chat/ChatColumn.tsx';
 import { ExportButton } from '../exports/ExportButton.tsx';
 import { ExportPanel } from '../exports/ExportPanel.tsx';
 import { Inspector } from '../inspector/Inspector.tsx';
-import type { StageOffers } from '../stage/stageOffers.ts';
 import { GuideHand } from '../guide/GuideHand.tsx';
 import { GainDialog } from '../timeline/view/GainDialog.tsx';
 import { PublishButton } from '../publish/panel/PublishButton.tsx';
@@ -31,7 +30,7 @@ import type { PressPlay } from './firstVideo/handBack.ts';
 import { LookPicker } from './looks/LookPicker.tsx';
 import { ArrivingFilm } from './ArrivingFilm.tsx';
 
-interface ProjectParts extends StageOffers {
+interface ProjectParts {
   /** The column at the left. */
   chat?: ComponentType<{ project: RecentProject }>;
   /** Buttons at the right end of the header, each with what it opens. `headless`: there is no room for the wide ones. */

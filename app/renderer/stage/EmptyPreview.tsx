@@ -1,14 +1,14 @@
 import type { Moment } from '@vantora/studio-contracts/bridge/areas/moments.ts';
 import { useEffect, useRef, useState } from 'react';
 import { sendOrTell } from '../composer/send/sendRequest.ts';
+import { useCreationKinds } from '../making/creationHistory.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import type { StageOffers } from './stageOffers.ts';
 import { StarterCards } from './starters/StarterCards.tsx';
 import { useSide } from '../frame/useWidth.ts';
 
 /** A film that has nothing in it yet is a black box: here it says how to begin. Media can be dropped on it. */
-export function EmptyPreview({ generateMedia }: Pick<StageOffers, 'generateMedia'>) {
+export function EmptyPreview() {
   const { player } = useFilm();
   const atWork = useFilmState((state) => state.atWork || state.arriving);
   const noClips = useStudio(({ elements, timelineReady }) => timelineReady && elements.length === 0);
@@ -31,16 +31,17 @@ export function EmptyPreview({ generateMedia }: Pick<StageOffers, 'generateMedia
     };
   }, [noClips, player]);
 
-  return noClips && blank && !atWork && !isPointing && <WaysToBegin generateMedia={generateMedia} />;
+  return noClips && blank && !atWork && !isPointing && <WaysToBegin />;
 }
 
-function WaysToBegin({ generateMedia }: Pick<StageOffers, 'generateMedia'>) {
+function WaysToBegin() {
   const { path } = useFilm();
   const sheet = useRef<HTMLDivElement>(null);
   const room = { width: useSide(sheet, 'width'), height: useSide(sheet, 'height') };
   const [moments, setMoments] = useState<Moment[]>([]);
   useEffect(() => void desktop.moments.list().then(setMoments, () => {}), []); // without a feed there are the words alone
-  const hasCards = moments.length > 0 || generateMedia !== undefined;
+  const canMake = useCreationKinds().length > 0;
+  const hasCards = moments.length > 0 || canMake;
   const begin = ({ id, name }: Moment) =>
     void sendOrTell({ project: path, words: `Start from the moment “${name}”.`, more: { momentIds: [id] } });
   return (
@@ -54,12 +55,7 @@ function WaysToBegin({ generateMedia }: Pick<StageOffers, 'generateMedia'>) {
         <b className="cut-wide text-title">Nothing to preview yet</b>
         <p className="text-read text-ink-2">Ask for a first scene, or drop pictures, videos and sounds here.</p>
       </div>
-      <StarterCards
-        picture={room}
-        moments={moments}
-        onMoment={begin}
-        generate={generateMedia && { ...generateMedia, open: () => generateMedia.open(path) }}
-      />
+      <StarterCards picture={room} moments={moments} onMoment={begin} canMake={canMake} />
     </div>
   );
 }

@@ -23,7 +23,6 @@ import { PreviewScrubber } from './PreviewScrubber.tsx';
 import { followLoads } from './reopenPreview.ts';
 import { RunMarks } from './runs/RunMarks.tsx';
 import { StageHold } from './StageHold.tsx';
-import type { StageOffers } from './stageOffers.ts';
 import { StageOverlay } from './StageOverlay.tsx';
 import { useRemade } from './strip/remakes.ts';
 import { useStageDrop } from './useStageDrop.ts';
@@ -32,7 +31,7 @@ import { FilmRoom } from './zoom/FilmRoom.tsx';
 const pairLabel = 'flex-none pb-1.5 text-center text-tool text-ink-2';
 
 /** The film in its dark room: the picture, what lies on it, and the controls under it; or a `cover` in their place. */
-export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: ReactNode; offers: StageOffers }) {
+export function PreviewStage({ top, cover }: { top: ReactNode; cover: ReactNode }) {
   const film = useFilm();
   const stage = useRef<HTMLDivElement>(null);
   const scene = useFilmState((state) => state.scene);
@@ -73,7 +72,7 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
               <FilmRoom
                 over={
                   <>
-                    <EmptyPreview generateMedia={offers.generateMedia} />
+                    <EmptyPreview />
                     <StageHold />
                     <QualityToast player={film.player} />
                     {paused ? (

@@ -2,6 +2,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { Moment } from '@vantora/studio-contracts/bridge/areas/moments.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import type { ComponentProps, ReactNode, SyntheticEvent } from 'react';
+import { FirstMedia } from '../../making/FirstMedia.tsx';
 import { BrushRevealLoop } from './BrushRevealLoop.tsx';
 import { sketchOutline, starterCells } from './sketch.ts';
 
@@ -10,9 +11,12 @@ interface StarterCardsProps {
   picture: Size;
   moments: readonly Moment[];
   onMoment: (moment: Moment) => void;
-  /** Absent where no media can be generated. */
-  generate?: { open: () => void; samples: readonly string[] } | undefined;
+  /** Pictures and clips can be generated. */
+  canMake: boolean;
 }
+
+/** What generated media can look like: scenes of the film that ships with the app. */
+const SAMPLES = ['harbour', 'lighthouse', 'fjord'].map((name) => `samples/${name}`);
 
 const clipOf = ({ currentTarget }: SyntheticEvent) => currentTarget.querySelector('video')!;
 /** A clip that cannot be played leaves its picture. */
@@ -23,10 +27,10 @@ const play = (event: SyntheticEvent) =>
 const rest = (event: SyntheticEvent) => clipOf(event).pause();
 
 /** Ways to begin, drawn by hand onto an empty film. */
-export function StarterCards({ picture, moments, onMoment, generate }: StarterCardsProps) {
+export function StarterCards({ picture, moments, onMoment, canMake }: StarterCardsProps) {
   if (!(picture.width > 0 && picture.height > 0)) return null;
   const shown = moments.slice(0, 3);
-  const { cells, ...hand } = starterCells(picture, shown.length + (generate ? 1 : 0));
+  const { cells, ...hand } = starterCells(picture, shown.length + (canMake ? 1 : 0));
   const last = cells.at(-1)!;
   return (
     <div data-sketch className="pointer-events-none absolute inset-0 z-3">
@@ -56,14 +60,18 @@ export function StarterCards({ picture, moments, onMoment, generate }: StarterCa
           />
         </SketchCard>
       ))}
-      {generate && (
-        <SketchCard {...hand} cell={last} label="Generate media" onClick={generate.open}>
-          <BrushRevealLoop w={last.w} h={last.h} samples={generate.samples} />
-          <span className="absolute bottom-1.5 left-1.5 flex items-center gap-1 rounded-pill bg-scrim-film px-2 py-1 text-micro text-film">
-            <Icon name="image" size={13} className="text-(--agent)" />
-            {last.w >= 160 && 'Generate media'}
-          </span>
-        </SketchCard>
+      {canMake && (
+        <FirstMedia
+          trigger={
+            <SketchCard {...hand} cell={last} label="Generate media">
+              <BrushRevealLoop w={last.w} h={last.h} samples={SAMPLES} />
+              <span className="absolute bottom-1.5 left-1.5 flex items-center gap-1 rounded-pill bg-scrim-film px-2 py-1 text-micro text-film">
+                <Icon name="image" size={13} className="text-(--agent)" />
+                {last.w >= 160 && 'Generate media'}
+              </span>
+            </SketchCard>
+          }
+        />
       )}
     </div>
   );
