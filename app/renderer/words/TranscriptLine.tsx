@@ -2,14 +2,16 @@ import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import type { Queued, TranscriptCause, TranscriptRow } from '@vantora/studio-contracts/words/transcriptList.ts';
+import type { TranscriptCause, TranscriptRow } from '@vantora/studio-contracts/words/transcriptList.ts';
 import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore, type ReactNode } from 'react';
 import { openKeyAsk } from '../frame/keyAsk.ts';
+import { importFiles } from '../studio/saves/importFiles.ts';
 import { failureSentence } from '../frame/reports.ts';
 import { canUpdate, startAppUpdate } from '../updates/updateStore.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 
 const addKey = 'Add API key';
+const addWords = 'Add a file with the words';
 const updateApp = 'Update';
 /** They change nothing of the film. */
 const ofTheApp = [addKey, updateApp];
@@ -29,6 +31,16 @@ const ofTheFile: readonly (TranscriptCause | undefined)[] = [
 
 /** Without a connection these say nothing of the recording. */
 const ofTheService: readonly (TranscriptCause | undefined)[] = ['key', 'limit', 'offline', 'vendor'];
+
+/** What stands in the way of all recordings alike is said once. */
+function alike(rows: readonly TranscriptRow[]): TranscriptRow[][] {
+  const groups = new Map<string, TranscriptRow[]>();
+  for (const row of rows) {
+    const key = isFailed(row) && ofTheService.includes(row.cause) ? `${row.cause} ${row.reason}` : row.src;
+    groups.set(key, [...(groups.get(key) ?? []), row]);
+  }
+  return [...groups.values()];
+}
 
 const isFailed = ({ cause, code, state, unreadable }: TranscriptRow) =>
   state === 'unavailable' && !unreadable && !isWordless({ code }) && cause !== 'writing';
@@ -51,9 +63,14 @@ export function TranscriptLines({ project, rows }: { project: Folder; rows: read
     // A film of many recordings would push its words out of sight.
     <div className="max-h-40 flex-none overflow-y-auto">
       {failed > 1 && <Line>{failed} clips couldn’t be transcribed</Line>}
-      {rows.map((row) => {
+      {alike(rows).map(([row, ...others]) => {
+        if (!row) return null;
         if (row.state !== 'ready')
-          return !isWordless(row) && <TranscriptLine key={row.src} project={project} row={row} />;
+          return (
+            !isWordless(row) && (
+              <TranscriptLine key={row.src} project={project} row={row} others={others.map(({ src }) => src)} />
+            )
+          );
         const isNew = rewriting.includes(row.src) && row.rewrittenWith !== undefined;
         return isNew && <Rewritten key={row.src} project={project} src={row.src} />;
       })}
@@ -83,17 +100,37 @@ const Line = ({ children }: { children: ReactNode }) => (
 
 const FileName = ({ src }: { src: ProjectPath }) => <b className="font-medium text-ink">{nameOf(src)}</b>;
 
-export function TranscriptLine({ project, row }: { project: Folder; row: TranscriptRow }) {
-  const { edits } = useFilm();
+interface TranscriptLineProps {
+  project: Folder;
+  row: TranscriptRow;
+  /** Recordings of which the same is to be said. */
+  others?: readonly ProjectPath[];
+}
+
+export function TranscriptLine({ project, row, others = [] }: TranscriptLineProps) {
+  const { edits, id } = useFilm();
   const refused = useFilmState((state) => state.locks.refused);
   const isOnline = useSyncExternalStore(followNet, () => navigator.onLine);
   const [refusal, setRefusal] = useState<string>();
   const { cause, reason, src, state, unreadable } = row;
-  async function ask(work: () => Promise<Queued> = async () => desktop.transcripts.readOne(project, src)) {
+  async function ask() {
     setRefusal(undefined);
     try {
-      const answer = await work();
-      if (answer.kind === 'unavailable') setRefusal(answer.reason);
+      const answers = await Promise.all([src, ...others].map((one) => desktop.transcripts.readOne(project, one)));
+      const refused = answers.find((answer) => answer.kind === 'unavailable');
+      if (refused) setRefusal(refused.reason);
+    } catch (failure) {
+      setRefusal(failureSentence(failure));
+    }
+  }
+  async function bringWords() {
+    setRefusal(undefined);
+    try {
+      const files = await chooseFiles({ multiple: others.length > 0, accept: '.srt,.vtt,.json' });
+      // By its name a file finds its recording.
+      const named = others.length > 0 ? files : files.map((file) => new File([file], wordsNameFor(src, file.name)));
+      const { note } = await importFiles(id, named);
+      if (note) setRefusal(note);
     } catch (failure) {
       setRefusal(failureSentence(failure));
     }
@@ -126,24 +163,31 @@ export function TranscriptLine({ project, row }: { project: Folder; row: Transcr
     return [state === 'none' ? 'Transcribe' : 'Try now', () => ask()];
   }
   const action = isWorking(row) ? undefined : act();
+  const offers = action?.[0] === addKey ? [[addWords, bringWords] as const, action] : action ? [action] : [];
   return (
     <Line>
       {isWorking(row) && <LiveDiamond />}
       <span className="min-w-0">
-        <FileName src={src} /> {refusal ?? (waitsForNet ? offline : wordsFor(row)) ?? reason}{' '}
-        {action && (
+        {others.length === 0 && <FileName src={src} />}{' '}
+        {refusal ?? (waitsForNet ? offline : others.length > 0 ? reason : wordsFor(row)) ?? reason}{' '}
+        {offers.map(([label, press]) => (
           <TextButton
-            disabled={refused !== null && !ofTheApp.includes(action[0])}
+            key={label}
+            className="mr-3"
+            disabled={refused !== null && !ofTheApp.includes(label)}
             title={refused ?? undefined}
-            onClick={() => void action[1]()}
+            onClick={() => void press()}
           >
-            {action[0]}
+            {label}
           </TextButton>
-        )}
+        ))}
       </span>
     </Line>
   );
 }
+
+const wordsNameFor = (recording: ProjectPath, file: string) =>
+  nameOf(recording).replace(/\.[^.]*$/, '') + (/\.[^.]*$/.exec(file)?.[0] ?? '');
 
 function wordsFor({
   cause,

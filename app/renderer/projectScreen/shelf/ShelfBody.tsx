@@ -43,8 +43,8 @@ import { useMediaMoves } from './useMediaMoves.ts';
 import { useMediaSelection } from './useMediaSelection.ts';
 import type { useShelf } from './useShelf.ts';
 
-/** By their endings: systems do not know the kind of every camera's files. */
-const mediaFiles = extensionsOf('video', 'audio', 'image', 'font')
+/** By their endings: systems do not know the kind of every camera's files. Subtitles are the words of a recording. */
+const mediaFiles = [...extensionsOf('video', 'audio', 'image', 'font'), 'srt', 'vtt']
   .map((ending) => `.${ending}`)
   .join();
 

@@ -3,6 +3,7 @@ import { Slider } from '@vantora/kit/controls/Slider.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { useState } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
@@ -23,7 +24,7 @@ export function ClipVolume() {
   const words = `${clip.label} volume, ${percent}%`;
   return (
     <>
-      <span className="ml-3 flex w-28 items-center gap-1.5 text-ink-3 @max-[900px]:hidden" title={words}>
+      <span className="ml-3 flex w-36 items-center gap-1.5 text-ink-3 @max-[900px]:hidden" title={words}>
         <Icon name={clip.hidden ? 'volumeMuted' : 'volumeOn'} size={14} />
         <Fader clip={clip} percent={percent} />
       </span>
@@ -37,7 +38,7 @@ export function ClipVolume() {
           </IconButton>
         }
       >
-        <span className="flex w-40">
+        <span className="flex w-44">
           <Fader clip={clip} percent={percent} />
         </span>
       </Popover>
@@ -52,9 +53,10 @@ function Fader({ clip, percent }: { clip: TimelineElement; percent: number }) {
   const isDrawn = clip.automation?.includes('"volume"') ?? false;
   const blocked = refused !== null || clip.timelineLocked === true || isDrawn;
   const save = (value: number) => void edits.quickEdit.saveVolume(clip, value / 100);
+  const [heard, setHeard] = useState<number>();
   return (
     <span
-      className="flex flex-1"
+      className="flex flex-1 items-center gap-2"
       title={isDrawn ? 'This clip’s volume is drawn in its lane' : 'Double-click for 100%'}
       onDoubleClick={() => !blocked && percent !== 100 && save(100)}
     >
@@ -65,9 +67,18 @@ function Fader({ clip, percent }: { clip: TimelineElement; percent: number }) {
         max={100}
         disabled={blocked}
         valueText={(place) => `${toPercent(place)}%`}
-        onPreview={(place) => edits.onSetElementAttributeLive(clip, 'data-volume', String(toPercent(place) / 100))}
-        onCommit={(place) => save(toPercent(place))}
+        onPreview={(place) => {
+          setHeard(toPercent(place));
+          edits.onSetElementAttributeLive(clip, 'data-volume', String(toPercent(place) / 100));
+        }}
+        onCommit={(place) => {
+          setHeard(undefined);
+          save(toPercent(place));
+        }}
       />
+      <span aria-hidden className="figures w-9 flex-none text-right text-tool text-ink-2">
+        {heard ?? percent}%
+      </span>
     </span>
   );
 }

@@ -89,6 +89,7 @@ const whenReady = `new Promise((ready, fail) => {
 const usualPurposes = { person: 'timeline-thumb', agents: 'agent', length: 'length', background: 'run-film' } as const;
 
 const firstFrameMs = 1500;
+const onePixel = { type: 'jpeg', clip: { left: 0, top: 0, width: 1, height: 1 } } as const;
 const isProxied = Object.keys(process.env).some((name) => /^(?:https?|all)_proxy$/i.test(name));
 
 /** Whose film an address shows. */
@@ -174,6 +175,9 @@ export function createFilmPages(hidden: HiddenPages) {
         }
         const unready = await page.ask(unreadyVideos, videoReadinessProbe(firstFrameMs));
         if (unready) throw new VideoNotReady(unready);
+        // Nobody looks at the page, so only a photograph makes it draw, and a video hands its picture over with that: the
+        // first one would still show the moment before, or nothing.
+        if (await page.run(`document.querySelector('video') !== null`)) await page.capture(onePixel);
         // What an agent sees leaves this computer.
         if (queue === 'agents' && loadedPrivate())
           throw new Refusal('The film loads from a private network, so no picture of it is passed on.');
