@@ -99,7 +99,7 @@ export function SettingsScreen({ target }: { target: SettingsTarget }) {
           </section>
         ))}
       </nav>
-      <main ref={body} tabIndex={-1} className="flex-1 overflow-y-auto outline-none">
+      <main ref={body} tabIndex={-1} className="flex-1 overflow-y-auto [scrollbar-gutter:stable] outline-none">
         <Pane key={`${shown.id} ${visit}`} section={shown} />
       </main>
     </div>

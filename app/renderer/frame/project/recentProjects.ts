@@ -1,6 +1,7 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { create } from 'zustand';
 import { failureSentence } from '../reports.ts';
+import { onProjectSwitch } from './projectSession.ts';
 
 export type RecentProjects =
   | { at: 'loading'; projects: RecentProject[] }
@@ -57,8 +58,11 @@ export function startRecentProjects(): () => void {
     waitThenHear();
   } else hear();
   const stop = desktop.projects.onChanged(hear);
+  // Whoever comes from a film finds it first: opening it has changed the order, and had better things to do than to say so.
+  const leave = onProjectSwitch(({ to }) => to === null && hear());
   return () => {
     stop();
+    leave();
     clearTimeout(rest);
   };
 }
