@@ -2,6 +2,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import type { Measure } from '../figure.ts';
+import { watchLongTurns } from '../longTurns.ts';
 import { openFilm } from '../workbench.ts';
 
 const FILES = 20_000;
@@ -27,24 +28,16 @@ export const measure: Measure = async (bench) => {
     const names = Array.from({ length: PER_FOLDER }, (_, number) => join(folder, `frame-${at + number}.json`));
     await Promise.all(names.map((name) => writeFile(name, JSON.stringify({ name }))));
   }
-  const { page, pid } = await bench.openApp();
+  const turns = await watchLongTurns(bench);
+  const { page, pid } = await bench.openApp({ env: turns.env });
 
   /** Opens a film, edits it once and takes that back; until the main process has nothing left to do. */
   async function work(name: string) {
     const before = await usageOf(pid);
+    const began = Date.now();
     const { paintedMs } = await openFilm(page, name);
-    const told = await page.evaluate<{ editMs: number; undoMs: number; longestMs: number }>(`(async () => {
+    const told = await page.evaluate<{ editMs: number; undoMs: number }>(`(async () => {
       const project = ${JSON.stringify(join(projects, name))};
-      let isOver = false;
-      let longestMs = 0;
-      const asking = (async () => {
-        while (!isOver) {
-          const began = performance.now();
-          await desktop.launch.mended();
-          longestMs = Math.max(longestMs, performance.now() - began);
-          await new Promise((settle) => setTimeout(settle, 5));
-        }
-      })();
       const timed = async (act) => {
         const began = performance.now();
         await act();
@@ -55,9 +48,7 @@ export const measure: Measure = async (bench) => {
       const editMs = await timed(() => fetch('/api/projects/${projectIdOf(join(projects, name))}/write', asked));
       await new Promise((settle) => setTimeout(settle, ${QUIET_MS}));
       const undoMs = await timed(() => desktop.agent.stepHistory(project, 'undo'));
-      isOver = true;
-      await asking;
-      return { editMs, undoMs, longestMs };
+      return { editMs, undoMs };
     })()`);
     let now = await usageOf(pid);
     let mostMb = now.mb;
@@ -67,7 +58,8 @@ export const measure: Measure = async (bench) => {
       await page.waitForTimeout(QUIET_MS);
     }
     await page.getByRole('button', { name: 'Home' }).first().click();
-    return { paintedMs, cpuMs: now.cpuMs - before.cpuMs, mostMb, ...told };
+    const turnMs = await turns.longestSince(began);
+    return { paintedMs, cpuMs: now.cpuMs - before.cpuMs, turnMs, mostMb, ...told };
   }
   await work('Light');
   const [light, heavy] = [await work('Light'), await work('Heavy')];
@@ -84,7 +76,7 @@ export const measure: Measure = async (bench) => {
     row('first picture', 'paintedMs', 'ms'),
     row('first edit', 'editMs', 'ms'),
     row('undo', 'undoMs', 'ms', 50),
-    row('longest wait for an answer', 'longestMs', 'ms', 50),
+    row('longest turn of the main process', 'turnMs', 'ms', 50),
     row('work of the main process', 'cpuMs', 'ms'),
     row('its memory', 'mostMb', 'MB', 400),
   ];

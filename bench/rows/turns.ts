@@ -1,14 +1,13 @@
 import { runFile } from '@vantora/system/process/runFile.ts';
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
-import { pathToFileURL } from 'node:url';
+import { mkdir, rename, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Figure, Measure } from '../figure.ts';
+import { watchLongTurns } from '../longTurns.ts';
 import { openFilm } from '../workbench.ts';
 
 const FILES = 2000;
 const QUIET_MS = 5000;
 
-/** The longest that the main process works at a stretch, while all others wait for it. */
 export const measure: Measure = async (bench) => {
   const projects = await bench.films(['Ferry', 'Outside']);
   const home = await bench.place();
@@ -17,17 +16,14 @@ export const measure: Measure = async (bench) => {
   await mkdir(join(outside, 'data'));
   for (let at = 0; at < FILES; at += 1) await writeFile(join(outside, 'data', `${at}.json`), `{"frame":${at}}`);
 
-  const turns = join(home, 'turns');
-  await writeFile(turns, '');
-  const watch = pathToFileURL(resolve(import.meta.dirname, '../watchTurns.mjs')).href;
-  const { page } = await bench.openApp({ env: { VANTORA_TURNS: turns, NODE_OPTIONS: `--import ${watch}` } });
+  const turns = await watchLongTurns(bench);
+  const { page } = await bench.openApp({ env: turns.env });
 
   async function longestDuring(work: () => Promise<unknown>): Promise<number> {
     const began = Date.now();
     await work();
     await page.waitForTimeout(QUIET_MS);
-    const lines = (await readFile(turns, 'utf8')).split('\n').map((line) => line.split(' ').map(Number));
-    return Math.max(1, ...lines.flatMap(([at = 0, ms = 0]) => (at >= began ? [ms] : [])));
+    return turns.longestSince(began);
   }
   await page.waitForTimeout(QUIET_MS);
   const reference = await longestDuring(async () => {});

@@ -4,6 +4,7 @@ import { hiddenFromMedia, isMedia, kindOf } from '@vantora/studio-contracts/medi
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { FileFacts } from '@vantora/studio-server/files/fileFacts.ts';
+import { joined } from '@vantora/studio-server/files/manyFiles.ts';
 import { listReadable } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
 import { createSlots } from '@vantora/studio-contracts/slots.ts';
@@ -99,7 +100,7 @@ export function createMediaList({ media, keptIn, whenQuiet, onLearned }: MediaLi
     const [files, manifest] = await Promise.all([listReadable(project), readMediaManifest(project)]);
     const byPath = new Map(files.map((file) => [file.path, file]));
     const has = (path: ProjectPath) => byPath.has(path);
-    const paths = files.map(({ path }) => path);
+    let paths: string | undefined;
 
     const { uses, restorable } = await countUses(FILM_PAGE, async (path) => {
       const facts = byPath.get(path);
@@ -110,6 +111,7 @@ export function createMediaList({ media, keptIn, whenQuiet, onLearned }: MediaLi
       const key = `${facts.key}\n${files.length}`;
       if (facts.key && before?.key === key) return before.found;
       const text = await readBeginning(project, path);
+      paths ??= joined(byPath.keys());
       const found = await readPage('references', text, path, paths).catch(() => undefined);
       if (!found) return undefined;
       if (texts.size >= keptTexts) texts.clear();
@@ -118,7 +120,7 @@ export function createMediaList({ media, keptIn, whenQuiet, onLearned }: MediaLi
     });
 
     const isShown = (path: ProjectPath) =>
-      !hiddenFromMedia(path) && (isMedia(path) || (options.pages === true && isPage(path)));
+      (isMedia(path) || (options.pages === true && isPage(path))) && !hiddenFromMedia(path);
     const listed = files.filter(({ path }) => options.allFiles || isShown(path));
     const late = new Map<ProjectPath, Promise<Learned>>();
     const patience = wait(patienceMs);

@@ -34,6 +34,8 @@ test('a film with very many files is listed, signed, kept and taken back as any 
   await rm(join(project, '4'), { recursive: true });
   const step = await turn.end({ who: { kind: 'agent', name: 'Ada' }, label: 'Tidy up' });
   expect(step!.files).toHaveLength(101);
+  const now = await listFiles(project);
+  expect([now.length, now.find(({ path }) => path === '3/5 ä.json')?.size]).toEqual([1000, 7]);
   expect(await signatureOf(project)).not.toBe(signed);
   expect(await history.step('undo', PERSON)).toMatchObject({ ok: true });
   expect(await signatureOf(project)).toBe(signed);

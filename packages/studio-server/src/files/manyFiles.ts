@@ -19,7 +19,7 @@ export type ManyFiles =
 export type WalkKind = 'listed' | 'recorded';
 
 /** Paths between zeros, which none of them holds: one text passes between threads a hundred times as fast as many. */
-type Joined = string;
+export type Joined = string;
 export const joined = (paths: Iterable<string>): Joined => [...paths].join('\0');
 export const pathsOf = (text: Joined): string[] => (text ? text.split('\0') : []);
 
@@ -72,16 +72,23 @@ export function noteSize(project: Folder, files: { length: number }): void {
 export const walkBig = (project: Folder, walk: WalkKind, withFacts: boolean) =>
   ask<ManyWalked>(project, { walk, project, withFacts });
 
-export function factsFrom(paths: readonly ProjectPath[], { numbers }: ManyFacts): FileFacts[] {
+/** `before`: what an earlier look has found. Where nothing is new, its records stand for the same files again. */
+export function factsFrom(
+  paths: readonly ProjectPath[],
+  { numbers }: ManyFacts,
+  before: readonly FileFacts[] = [],
+): FileFacts[] {
   const found: FileFacts[] = [];
-  for (let at = 0, from = 0; at < paths.length; at++, from += numbersPerFile)
-    if (!Number.isNaN(numbers[from]))
-      found.push({
-        path: paths[at]!,
-        size: numbers[from]!,
-        modifiedAtMs: numbers[from + 1]!,
-        key: numbers[from + 2]!,
-      });
+  for (let at = 0, from = 0; at < paths.length; at++, from += numbersPerFile) {
+    const path = paths[at]!;
+    const size = numbers[from]!;
+    if (Number.isNaN(size)) continue;
+    const modifiedAtMs = numbers[from + 1]!;
+    const key = numbers[from + 2]!;
+    const was = before[found.length];
+    const isSame = was?.path === path && was.size === size && was.modifiedAtMs === modifiedAtMs && was.key === key;
+    found.push(isSame ? was : { path, size, modifiedAtMs, key });
+  }
   return found;
 }
 

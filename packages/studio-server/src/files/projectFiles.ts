@@ -99,7 +99,7 @@ export async function listPaths(
   onBarred?: (path: ProjectPath) => void,
 ): Promise<ProjectPath[]> {
   const kind = kindOf(takes);
-  if (kind && isBig(project)) return (await walkAtOnce(project, kind, false, onBarred)).paths;
+  if (kind && isBig(project)) return [...(await walkAtOnce(project, kind, false, onBarred)).paths];
   const found: ProjectPath[] = [];
   const walk = async (folder: string): Promise<void> => {
     const reading = readdir(join(project, folder), { withFileTypes: true });
@@ -124,17 +124,35 @@ export async function listPaths(
 const kindOf = (takes: (path: ProjectPath) => boolean): WalkKind | undefined =>
   takes === isListed ? 'listed' : takes === isRecorded ? 'recorded' : undefined;
 
+interface Walked {
+  project: Folder;
+  /** The paths as they came from the thread. */
+  text: string;
+  paths: readonly ProjectPath[];
+  files: readonly FileFacts[];
+}
+
+/**
+ * The latest walk of each kind. One project is walked again and again, and mostly holds what it held: 20,000 new names and
+ * records each time would be felt by all that compares them, and by the memory.
+ */
+const latest = new Map<WalkKind, Walked>();
+
 async function walkAtOnce(
   project: Folder,
   kind: WalkKind,
   withFacts: boolean,
   onBarred?: (path: ProjectPath) => void,
-): Promise<{ paths: ProjectPath[]; facts: ManyFacts }> {
+): Promise<Walked & { facts: ManyFacts }> {
   const facts = await walkBig(project, kind, withFacts);
-  const paths = pathsOf(facts.paths);
+  const last = latest.get(kind);
+  const before = last?.project === project ? last : undefined;
+  const paths = before?.text === facts.paths ? before.paths : pathsOf(facts.paths);
+  const walked = { project, text: facts.paths, paths, files: before?.files ?? [] };
+  latest.set(kind, walked);
   tellBarred([...pathsOf(facts.closed), ...facts.barred.map((at) => paths[at]!)], onBarred);
   noteSize(project, paths);
-  return { paths, facts };
+  return { ...walked, facts };
 }
 
 function tellBarred(paths: readonly ProjectPath[], onBarred?: (path: ProjectPath) => void): void {
@@ -152,8 +170,10 @@ export async function listFiles(
 ): Promise<FileFacts[]> {
   const kind = kindOf(takes);
   if (kind && isBig(project)) {
-    const { paths, facts } = await walkAtOnce(project, kind, true, onBarred);
-    return factsFrom(paths, facts);
+    const { facts, ...walked } = await walkAtOnce(project, kind, true, onBarred);
+    const files = factsFrom(walked.paths, facts, walked.files);
+    latest.set(kind, { ...walked, files });
+    return [...files];
   }
   return readFactsOf(project, await listPaths(project, takes, onBarred), onBarred);
 }

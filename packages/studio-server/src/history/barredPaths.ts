@@ -3,11 +3,24 @@ import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { heldByAnotherProgram } from '@vantora/system/files/retryWhileBusy.ts';
 import { constants, open } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { FileFacts } from '../files/fileFacts.ts';
 
 const reading = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
 
-export const isAtOrBelow = (path: ProjectPath, places: Iterable<ProjectPath>) =>
+const isAtOrBelow = (path: ProjectPath, places: Iterable<ProjectPath>) =>
   [...places].some((place) => path === place || path.startsWith(`${place}/`));
+
+/** What was seen and is no longer among the files. `unlisted`: where files may be that are not in the list. */
+export function goneFrom(
+  files: readonly FileFacts[],
+  seen: ReadonlyMap<ProjectPath, unknown>,
+  unlisted: readonly ProjectPath[],
+): ProjectPath[] {
+  const known = files.filter(({ path }) => seen.has(path));
+  if (known.length === seen.size) return []; // the rule; a set of very many names would be felt
+  const still = new Set(known.map(({ path }) => path));
+  return [...seen.keys()].filter((path) => !still.has(path) && !isAtOrBelow(path, unlisted));
+}
 
 /**
  * Files and folders that could not be read. What the history last knew of them stands until they can. They are remembered

@@ -12,7 +12,7 @@ import { isRecorded, listFiles, removeLeftovers } from '../files/projectFiles.ts
 import { withProjectLock } from '../files/projectLock.ts';
 import { ownOutputs } from '../files/renderOutputs.ts';
 import { createAdoption } from './adoption.ts';
-import { isAtOrBelow } from './barredPaths.ts';
+import { goneFrom } from './barredPaths.ts';
 import { openContentStore } from './contentStore.ts';
 import { createGoingBack } from './goingBack.ts';
 import { findOrMakeHistory, identityOf } from './historyFolder.ts';
@@ -135,8 +135,7 @@ export async function openFileHistory(options: HistoryOptions) {
       const unlisted: ProjectPath[] = [];
       const files = await listFiles(project, isRecorded, (path) => unlisted.push(path));
       for (const path of unlisted) recorder.barred.add(path);
-      const present = new Set(files.map(({ path }) => path));
-      return { files: files.filter(({ path }) => !isOutput(path)), present, unlisted };
+      return { files: files.filter(({ path }) => !isOutput(path)), present: files, unlisted };
     }
 
     /** Finds every change since the last look. */
@@ -148,8 +147,7 @@ export async function openFileHistory(options: HistoryOptions) {
 
     async function lookAtAll(group: Pending): Promise<void> {
       const { files, present, unlisted } = await listRecorded();
-      const gone = [...recorder.seen.keys()].filter((path) => !present.has(path) && !isAtOrBelow(path, unlisted));
-      for (const path of gone) await recorder.look(path, undefined, group);
+      for (const path of goneFrom(present, recorder.seen, unlisted)) await recorder.look(path, undefined, group);
       for (const facts of files)
         if (!recorder.isKnown(facts) && !adoption.isUnderWay(facts.path) && !isBeingRewritten(facts))
           await recorder.look(facts.path, facts, group);

@@ -20,13 +20,14 @@ import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { clipEdits } from '../changes/clipEdits.ts';
 import { pageChanges } from '../changes/pageChanges.ts';
+import { pathsOf, type Joined } from '../files/manyFiles.ts';
 
-/** Lists of files as sets. Many texts are read against the same list. */
-const lookUps = new WeakMap<readonly ProjectPath[], ReadonlySet<ProjectPath>>();
+/** The latest list of files as a set. Many texts are read against the same list. */
+let lookUp = { files: '', known: new Set<ProjectPath>() };
 
-function lookUpIn(files: readonly ProjectPath[]) {
-  const known = lookUps.get(files) ?? new Set(files);
-  lookUps.set(files, known);
+function lookUpIn(files: Joined) {
+  if (lookUp.files !== files) lookUp = { files, known: new Set(pathsOf(files)) };
+  const { known } = lookUp;
   return (path: ProjectPath) => known.has(path);
 }
 
@@ -41,8 +42,7 @@ export const pageReadings = {
     blended: blendsOf(html)?.fps,
     video: filesNamedIn(html).find(({ kind }) => kind === 'video')?.path,
   }),
-  references: (text: string, path: ProjectPath, files: readonly ProjectPath[]) =>
-    readReferences(text, path, lookUpIn(files)),
+  references: (text: string, path: ProjectPath, files: Joined) => readReferences(text, path, lookUpIn(files)),
   /** Scenes name their files from their own folder or from the project's: here both count. */
   filesLoaded: (html: string, path: ProjectPath) =>
     [...new Set([path, FILM_PAGE])]
