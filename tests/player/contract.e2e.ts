@@ -19,9 +19,18 @@ const faded = {
   script: `timeline.to('audio', { volume: 1.5, duration: 4, ease: 'none' }, 0)`,
 };
 
+/** Everything that a film can wait for, on a server that never answers. */
+const unanswered = {
+  name: 'files that never come',
+  body: `<img src="/unanswered.png" data-color-grading='{"adjust":{"exposure":1}}'>
+    <img src="/photo.svg" data-color-grading='{"lut":"/unanswered.cube"}'>
+    <i style="display:block;width:9px;height:9px;background-image:url(/unanswered.gif)"></i>
+    <div data-lottie-src="/unanswered.json" style="width:9px;height:9px"></div>`,
+};
+
 beforeAll(async () => {
   const pages = await Promise.all(smallFilms.map(async (film) => [addressOf(film.name), await compileSmall(film)]));
-  pages.push([addressOf(faded.name), await compileSmall(faded)]);
+  for (const film of [faded, unanswered]) pages.push([addressOf(film.name), await compileSmall(film)]);
   server = await serveFilm('dev/films/frames/assets', { ...sharedFiles, ...Object.fromEntries(pages) });
   browser = await chromium.launch({
     executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
@@ -80,6 +89,14 @@ test('a tween of the volume begins at the written one and takes its place, but a
     [1, 0.25],
     [0.5, 0.25],
   ]);
+  await tab.close();
+});
+
+test.concurrent('a film can be played though its files never come', async () => {
+  const tab = await browser.newPage();
+  await tab.goto(server.address + addressOf(unanswered.name), { waitUntil: 'commit' });
+  await tab.locator('[data-lottie-src]').waitFor({ state: 'attached' });
+  await tab.evaluate('__player.whenReady()');
   await tab.close();
 });
 

@@ -14,6 +14,7 @@ const types: Record<string, string> = {
 export async function serveFilm(folder: string, pages: Record<string, string>) {
   const server = createServer((request, response) => {
     const path = new URL(request.url!, 'http://local').pathname;
+    if (path.startsWith('/unanswered')) return;
     response.setHeader('Access-Control-Allow-Origin', '*');
     response.setHeader('Cache-Control', 'no-store');
     const page = pages[path];

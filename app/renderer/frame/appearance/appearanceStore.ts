@@ -54,7 +54,8 @@ export function useResolvedChrome(): ResolvedChrome {
   return chrome === 'system' ? (systemIsDark ? 'night' : 'paper') : chrome;
 }
 
-function followSystem(listener: () => void) {
+/** Hears the system turn light or dark. Returns its stop. */
+export function followSystem(listener: () => void): () => void {
   const preference = darkPreference();
   preference.addEventListener('change', listener);
   return () => preference.removeEventListener('change', listener);

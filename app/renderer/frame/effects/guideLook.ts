@@ -1,5 +1,5 @@
 import type { Appearance, Chrome } from '@vantora/studio-contracts/appearance.ts';
-import { appearanceStore, resolveChrome } from '../appearance/appearanceStore.ts';
+import { appearanceStore, followSystem, resolveChrome } from '../appearance/appearanceStore.ts';
 
 /** Keeps Zibbo's window and the app's menu in step with the person's looks, and the other way round. */
 export function syncGuideLook(): () => void {
@@ -18,6 +18,7 @@ export function syncGuideLook(): () => void {
       if (now.chrome !== before.chrome || JSON.stringify(now.agent) !== JSON.stringify(before.agent)) report(now);
       if (now.presence.visible !== visible) desktop.presence.setEnabled((visible = now.presence.visible));
     }),
+    followSystem(() => report(appearanceStore.read())),
     desktop.presence.onEnabledChanged((on) => {
       visible = on;
       appearanceStore.write({ ...appearanceStore.read(), presence: { visible: on } });

@@ -1,4 +1,5 @@
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { tooLate } from './readiness.ts';
 
 interface LottieAnimation {
   wrapper: Element;
@@ -25,7 +26,7 @@ interface Parts {
 
 /** Lottie animations: those that `data-lottie-src` names, and those that the film's scripts have begun themselves. */
 export function createLottie({ page, clipStartOf, loaded, tell }: Parts) {
-  const own = new Map<Element, { source: string; animation: LottieAnimation; done: Promise<void> }>();
+  const own = new Map<Element, { source: string; animation: LottieAnimation; settled: Promise<void> }>();
   const player = () => (page.defaultView as unknown as { lottie?: LottiePlayer } | null)?.lottie;
   const secondsOf = ({ totalFrames, frameRate }: LottieAnimation) => totalFrames / frameRate || 0;
 
@@ -45,7 +46,7 @@ export function createLottie({ page, clipStartOf, loaded, tell }: Parts) {
             resolve();
           });
         });
-        own.set(container, { source, animation, done });
+        own.set(container, { source, animation, settled: Promise.race([done, tooLate(page)]) });
         void done.then(loaded);
       }
     },
@@ -65,7 +66,7 @@ export function createLottie({ page, clipStartOf, loaded, tell }: Parts) {
       const found = own.get(element);
       return found?.animation.isLoaded ? secondsOf(found.animation) : null;
     },
-    settled: () => Promise.all([...own.values()].map(({ done }) => done)),
+    settled: () => Promise.all([...own.values()].map(({ settled }) => settled)),
     stop() {
       for (const { animation } of own.values()) animation.destroy();
     },

@@ -1,3 +1,4 @@
+import { tooLate } from './readiness.ts';
 import { createOverlay, type Overlay } from './looks/overlay.ts';
 import { type MovingFile, drawFrame, frameAfter, mayMove, openMovingFile } from './movingFile.ts';
 
@@ -51,7 +52,7 @@ export function createMovingPictures(page: Document, clipStartOf: (element: Elem
         const address = image.currentSrc;
         if (!mayMove(address) || known.has(image)) continue;
         // What cannot be read is left to the browser.
-        known.set(image, { address, loaded: load(image, address).catch(() => {}) });
+        known.set(image, { address, loaded: Promise.race([load(image, address).catch(() => {}), tooLate(page)]) });
       }
     },
     seek(time: number) {

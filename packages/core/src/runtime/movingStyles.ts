@@ -1,4 +1,5 @@
 import { type MovingFile, drawFrame, frameAfter, mayMove, openMovingFile } from './movingFile.ts';
+import { tooLate } from './readiness.ts';
 
 interface Shown {
   /** The property that holds the present frame. */
@@ -35,7 +36,7 @@ export function createMovingStyles(
   clipStartOf: (element: Element) => number,
   trees: () => Iterable<Document | ShadowRoot>,
 ) {
-  const files = new Map<string, Promise<Shown | undefined>>();
+  const files = new Map<string, { loading: Promise<Shown | undefined>; late: Promise<void> }>();
   const shown = new Set<Shown>();
   /** Sheets, with how many rules they had. */
   const read = new WeakMap<CSSStyleSheet, number>();
@@ -56,10 +57,17 @@ export function createMovingStyles(
     return one;
   };
 
+  const fileAt = (address: string) => {
+    const known = files.get(address) ?? {
+      loading: load(address).catch(() => undefined), // left to the browser
+      late: tooLate(page),
+    };
+    files.set(address, known);
+    return known;
+  };
+
   const take = async ({ address, property, style, users, written }: Place) => {
-    const loading = files.get(address) ?? load(address).catch(() => undefined); // left to the browser
-    files.set(address, loading);
-    const moving = await loading;
+    const moving = await fileAt(address).loading;
     if (!moving) return;
     for (const user of users()) if (!moving.users.has(user)) moving.users.set(user, -1);
     show(moving);
@@ -95,7 +103,11 @@ export function createMovingStyles(
     /** Looks for new ones. */
     resolve() {
       const places = [...trees()].flatMap((tree) => [...placesIn(tree, read)]);
-      if (places.length > 0) taking = Promise.all([taking, ...places.map(take)]);
+      if (places.length > 0)
+        taking = Promise.all([
+          taking,
+          ...places.map((place) => Promise.race([take(place), fileAt(place.address).late])),
+        ]);
     },
     seek(time: number) {
       now = time;

@@ -1,4 +1,21 @@
+import { CAPTURE_MODE, PAGE_MODE_META } from '../marks.ts';
 import { realTime } from './realTime.ts';
+
+/** How long a film that is opened waits for a file. Milliseconds. */
+export const ASSETS_MS = 8_000;
+
+export const isCapture = (page: Document): boolean =>
+  page.querySelector(`meta[name="${PAGE_MODE_META}"]`)?.getAttribute('content') === CAPTURE_MODE;
+
+/**
+ * Resolves when a file that is asked for now has been waited for long enough: a server that never answers must not keep the
+ * film from playing. A render waits on, since nobody would see what its film lacks.
+ */
+export const tooLate = (page: Document): Promise<void> =>
+  new Promise((resolve) => {
+    if (!isCapture(page)) realTime.setTimeout(resolve, ASSETS_MS);
+  });
+
 /** What the first picture of a page still waits for. Sound is no part of it. */
 export function pendingAssets(page: Document, isNeeded: (element: Element) => boolean) {
   const media = [...page.querySelectorAll('video')].filter(

@@ -1,5 +1,5 @@
 import { PREVIEW_PROTOCOL, type PreviewCommand } from '@vantora/studio-contracts/preview/messages.ts';
-import { CAPTURE_MODE, PAGE_DEVICE_SCALE_GLOBAL, PAGE_MODE_META, PAGE_MOTION_BLUR_OFF_GLOBAL } from '../marks.ts';
+import { PAGE_DEVICE_SCALE_GLOBAL, PAGE_MOTION_BLUR_OFF_GLOBAL } from '../marks.ts';
 import { createAnimations } from './animations.ts';
 import { createPost, hearCommands } from './bridge.ts';
 import { createCommands } from './commands.ts';
@@ -17,7 +17,7 @@ import { holdBack } from './mediaLoading.ts';
 import { quantizeSeekTime } from './mediaElementTime.ts';
 import { createOwnMotion } from './ownMotion.ts';
 import { watchPage } from './pageWatch.ts';
-import { assetsSettled } from './readiness.ts';
+import { ASSETS_MS, assetsSettled, isCapture as isCapturePage } from './readiness.ts';
 import { painted } from './painted.ts';
 import { createPlaying } from './playing.ts';
 import { createPreviewCopies } from './previewCopies.ts';
@@ -29,8 +29,6 @@ import { createRuntimeState } from './state.ts';
 import { createTimelines, type TimelineRegistry } from './timelines.ts';
 import { realTime } from './realTime.ts';
 
-/** The pages that hold a film wait this long for its files, renders three times as long. */
-const ASSETS_MS = 8_000;
 /** A hand that has stopped this long rests. */
 const REST_MS = 150;
 const HEARTBEAT_MS = { usual: 250, slow: 1_000 };
@@ -134,8 +132,7 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
   let order = 0;
   const changeListeners = new Set<() => void>();
 
-  const isCapture = () =>
-    document.querySelector(`meta[name="${PAGE_MODE_META}"]`)?.getAttribute('content') === CAPTURE_MODE;
+  const isCapture = () => isCapturePage(document);
 
   const markStale = () => void (stale = true);
   const refresh = () => {

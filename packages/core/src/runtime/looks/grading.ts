@@ -9,6 +9,7 @@ import { sizeOf } from './cardPainter.ts';
 import { loadLut, type Look } from './look.ts';
 import { createPainter, type Painter } from './painter.ts';
 import { groupNamed } from '../groups.ts';
+import { tooLate } from '../readiness.ts';
 import { realTime } from '../realTime.ts';
 
 interface Parts {
@@ -24,6 +25,7 @@ interface Parts {
 interface Graded {
   overlay: Overlay;
   look: Look;
+  late: Promise<void>;
   /** What its canvas holds, where that can be told. */
   drawn?: string;
 }
@@ -67,7 +69,7 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
       },
       (failure: unknown) => tell(`The colour table "${src}" is not applied: ${(failure as Error).message}`),
     );
-    luts.set(key, loaded);
+    luts.set(key, Promise.race([loaded, tooLate(page)]));
   };
 
   const drop = (element: Picture) => {
@@ -115,7 +117,7 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
         found.add(element);
         if (element instanceof HTMLImageElement) letRead(element);
         const own = graded.get(element);
-        if (!own) graded.set(element, { overlay: createOverlay(element), look });
+        if (!own) graded.set(element, { overlay: createOverlay(element), look, late: tooLate(page) });
         else if (own.look !== look) Object.assign(own, { look, drawn: undefined });
       }
       for (const element of graded.keys()) if (!found.has(element)) drop(element);
@@ -157,8 +159,10 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
     /** Resolves when colour tables, and pictures that are loaded anew to be read, are there or could not be had. */
     async settled() {
       await Promise.all(luts.values());
-      const images = [...graded.keys()].filter((element) => element instanceof HTMLImageElement);
-      await Promise.allSettled(images.map((image) => image.decode()));
+      const images = [...graded].flatMap(([element, { late }]) =>
+        element instanceof HTMLImageElement ? [Promise.race([element.decode(), late])] : [],
+      );
+      await Promise.allSettled(images);
     },
     /** Shows another grade until the next call; null: the written one again. `effect` comes and goes meanwhile. */
     tryOut(element: Element, grade: Record<string, unknown> | null, effect?: string) {
