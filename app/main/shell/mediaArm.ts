@@ -95,6 +95,8 @@ export function createMediaArm({ window, permit, ask, heard, now = Date.now }: M
   }
 
   return {
+    /** The page has one of them, and perhaps records. */
+    isOn: () => armed.size > 0,
     hear({ type, device }: PageInput) {
       if (type === 'click') press = { device, at: now() };
     },

@@ -9,7 +9,7 @@ import { guideOnDesktop } from './presence/guideOnDesktop.ts';
 
 /** What the windows have before their page is there: its look, its rights and the app's menu. */
 export async function installShell(host: Host) {
-  const { handlers, paths, shell } = host;
+  const { handlers, paths, quit, shell } = host;
   const look = createLook(join(paths.data, 'theme.json'), shell.desktop);
   handlers.add({
     'appearance:setChrome': (_event, chrome) => look.choose(chrome),
@@ -26,5 +26,11 @@ export async function installShell(host: Host) {
   });
   host.mainWindow.onInput(arm.hear);
   handlers.add(arm.handlers);
+  quit.hold({
+    name: 'recordings',
+    holds: arm.isOn,
+    question: 'The camera or the microphone is on. Quit and lose what it records?',
+    keep: 'Keep recording',
+  });
   await installMenu(host, look);
 }

@@ -2,6 +2,7 @@ import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { buildNumber } from '@vantora/studio-contracts/updates/buildNumber.ts';
 import type { UpdateBuilds } from '@vantora/studio-contracts/updates/updateStatus.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { Updater } from '@vantora/updates/updater.ts';
 import type { WindowQuestion } from '../shell/askInWindow.ts';
 import type { UpdateSettings } from './updateSettings.ts';
@@ -52,9 +53,11 @@ export function createBuildPick({ isStaff, list, running, settings, updater }: B
       });
       if (!isSure) throw new Refusal('Not switched.');
       refuseOthers(); // somebody else may have signed in meanwhile
-      const installed = () => settings.stayOn({ build: label, holds });
-      if (label !== running) return void updater.install({ pick: { build: label, installed } });
-      await installed();
+      const stay = () => settings.stayOn({ build: label, holds });
+      // The build is in its place by then, and a full disk must not undo that.
+      const installed = () => stay().catch((failure: unknown) => noteError(failure, 'buildPick'));
+      if (label !== running) return void updater.install({ pick: { version: label, isRollback: false, installed } });
+      await stay();
       await updater.check();
     },
   };

@@ -1,4 +1,5 @@
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
+import { isActive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { isOpenedByUpdate } from '@vantora/updates/openedByUpdate.ts';
 import { createUpdateTick, updateTickMs } from '@vantora/updates/updateTick.ts';
 import type { Host } from '../host.ts';
@@ -35,7 +36,8 @@ export function installUpdates(host: Host): void {
     fetchesAhead: () => settings.automatic && platform.install !== undefined,
     // Without windows nobody can tell whether somebody works in a browser's tab.
     isInFront: () => !shell.can('windows') || shell.windows.focused() !== undefined,
-    isBusy: () => quit.holding().length > 0,
+    // An outside program that works on a film goes on without the app, but nobody has asked for that now.
+    isBusy: () => quit.holding().length > 0 || joints.ask('jobs')?.all().some(isActive) === true,
   });
   const timer = setInterval(tick, updateTickMs).unref();
   cleanup.add(() => clearInterval(timer));

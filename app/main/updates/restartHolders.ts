@@ -6,7 +6,9 @@ export async function restartHolders({ joints, quit }: Pick<Host, 'joints' | 'qu
   const projects = joints.ask('projects');
   return Promise.all(
     quit.holding().map(async ({ name, projects: folders }) => {
-      const names = await Promise.all((folders?.() ?? []).map(async (folder) => projects?.nameOf(folder)));
+      const names = await Promise.all(
+        (folders?.() ?? []).map(async (folder) => projects?.nameOf(folder).catch(() => undefined)),
+      );
       return { kind: name, projects: [...new Set(names.filter((one) => one !== undefined))] };
     }),
   );

@@ -39,7 +39,7 @@ export function buildUpdateHandlers(host: Host): Handlers<typeof updateBridge> {
     'update:restartNow': () => void updater?.restartNow(),
     async 'update:download'() {
       const page = releasesOf(build)?.downloads;
-      if (sendsBrowser || (updater && !page)) return void updater?.install();
+      if (updater && (sendsBrowser || !page)) return void updater.download();
       if (!page) throw new Refusal('This version of Vantora names no page for downloads.');
       await openExternal(downloadPage(page));
     },

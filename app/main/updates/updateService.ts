@@ -73,6 +73,9 @@ export const updatesOf = oncePerApp((host: Host) => {
   const marked = { label, dest: platform.dest };
   /** How the app is opened again, once that is certain. */
   let reopenWith: string[] | undefined;
+  /** The person has closed it, and may have it back for a moment. */
+  let isHidden = false;
+  quit.onHidden((now) => (isHidden = now));
   const installsAlone = () => settings.automatic && platform.install !== undefined && !platform.asksPassword;
 
   const updater = createUpdater({
@@ -99,7 +102,7 @@ export const updatesOf = oncePerApp((host: Host) => {
     relaunch() {
       if (quit.begun) return; // by the person, who does not want to see it again
       // Who works elsewhere by now is not to be disturbed by the new window.
-      reopenWith = shell.windows.focused() ? [afterUpdate] : [afterUpdate, quietly];
+      if (!isHidden) reopenWith = shell.windows.focused() ? [afterUpdate] : [afterUpdate, quietly];
       void quit.now();
     },
     openDownload: openExternal,

@@ -26,8 +26,12 @@ export function readUpdateSettings(file: string) {
       return pinned;
     },
     async setAutomatic(on: boolean): Promise<void> {
+      const before = automatic;
       automatic = on;
-      await write();
+      await write().catch((failure: unknown) => {
+        automatic = before;
+        throw failure;
+      });
     },
     async stayOn(next: Pin | undefined): Promise<void> {
       [pin, pinned] = [next, next?.build];

@@ -9,6 +9,7 @@ import { checkForUpdates, installUpdate } from './updateStore.ts';
 import { browserDownloadWords, glyphName, holderWords, type GlyphStatus, type Installing } from './updateWords.ts';
 
 const noted = (failure: unknown) => noteError(failure, 'update');
+const download = () => void desktop.update.download().catch(noted);
 
 /** What there is to say beyond that it goes on. */
 export function cardOf(status: GlyphStatus): 'failed' | 'stalled' | 'held' | 'browser' | undefined {
@@ -25,7 +26,7 @@ export function UpdateCard({ onDone, status }: { status: GlyphStatus; onDone: ()
   if (status.state === 'browser-download')
     return (
       <Card title="Finish the update" words={browserDownloadWords[platformKind(navigator.userAgent)]}>
-        <Button kind="line" onClick={installUpdate}>
+        <Button kind="line" onClick={download}>
           Download again
         </Button>
       </Card>
@@ -52,9 +53,7 @@ export function UpdateCard({ onDone, status }: { status: GlyphStatus; onDone: ()
       <Button kind="solid" onClick={again}>
         Try again
       </Button>
-      {offersDownload && (
-        <Button onClick={() => void desktop.update.download().catch(noted)}>Download it yourself</Button>
-      )}
+      {offersDownload && <Button onClick={download}>Download it yourself</Button>}
       <Button title="Show what was noted about it" onClick={() => void desktop.update.openLogFolder().catch(noted)}>
         Log
       </Button>

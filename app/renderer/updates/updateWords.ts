@@ -74,6 +74,7 @@ const holding: Record<string, (film?: string) => string> = {
   imports: (film = 'a film') => `Media is coming into ${film}`,
   publishing: (film = 'A film') => `${film} is being uploaded`,
   styles: () => 'The style of a film is being saved',
+  recordings: () => 'The camera or the microphone is on',
   backgrounds: () => 'A background is being removed',
   'moving projects': () => 'Projects are being moved',
   'stream clips': () => 'Your stream is being watched for clips',

@@ -46,7 +46,7 @@ export async function readUpdateMark(
 ): Promise<EarlierFailure | undefined> {
   const mark = (await readJsonOr(file, null).catch(() => null)) as Partial<Mark> | null;
   if (!mark) return undefined;
-  await rm(file, { force: true });
+  await rm(file, { force: true }).catch((failure: Error) => log(`install: its mark stays (${failure.message})`));
   if (mark.label !== running.label || mark.dest !== running.dest) return undefined;
   const detail = mark.detail ?? (mark.stage ? `lost_${mark.stage}` : 'installer_unreported');
   log(`install: an update was committed and this is still the same build; ${detail}`);

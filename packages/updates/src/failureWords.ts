@@ -1,4 +1,5 @@
 import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { FolderNotWritable, UpdateFailure, failureDetail, updateFailureCode } from './updateFailure.ts';
 
 const unreachable = 'Vantora could not reach the server for updates. Check your connection, then try again.';
@@ -35,6 +36,9 @@ export function failureWords(failure: unknown): string {
         : 'The disk is too full for the update. Free some space, then try again.';
     }
     case 'other':
+      if (failure instanceof Refusal) return failure.message;
+      if (detail === 'moved')
+        return 'Vantora’s file was moved or renamed after it was opened. Quit, open it at its new place, then update.';
       return 'The update did not install. Try again.';
   }
 }

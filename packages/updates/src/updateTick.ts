@@ -26,14 +26,19 @@ export function createUpdateTick(parts: TickParts): () => void {
 
   return () => {
     leftAt = isInFront() ? undefined : (leftAt ?? now());
-    if (now() - lookedAt >= looksEveryMs) {
+    const { status } = updater;
+    // Without a connection, as right after the computer has started, the last look was none.
+    const hasFailed = status.state === 'error' && status.unasked;
+    if (hasFailed || now() - lookedAt >= looksEveryMs) {
       lookedAt = now();
       void updater.check({ unasked: true });
     }
-    if (updater.status.state !== 'available' || isBusy()) return;
+    if (status.state !== 'available' || isBusy()) return;
     const isAway = leftAt !== undefined && now() - leftAt >= awayMs;
     // Only what is there to the last byte: the person may be back before a download ends.
-    if (updater.staged === 'waiting' && isAway && installsAlone()) void updater.install({ by: 'away' });
+    // And nobody goes back to an older build without having asked for it.
+    if (updater.staged === 'waiting' && isAway && !status.rollback && installsAlone())
+      void updater.install({ by: 'away' });
     else if (fetchesAhead()) void updater.stage();
   };
 }

@@ -1,6 +1,7 @@
 import type { RestartHolder, UpdateStatus } from '@vantora/studio-contracts/updates/updateStatus.ts';
 import { runFile } from '@vantora/system/process/runFile.ts';
 import { generateKeyPairSync } from 'node:crypto';
+import { once } from 'node:events';
 import { mkdir, mkdtemp, readFile, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -10,6 +11,7 @@ import { serveReleases } from '../../../dev/releases/serveReleases.ts';
 import { liftTimeLimits } from '../../system/src/lifecycle/timeLimits.testkit.ts';
 import { createReleaseFolder, releaseFiles } from './feed/releaseFeed.ts';
 import { checkVerdict } from './feed/verdict.ts';
+import type { InstallOrder } from './install/installStep.ts';
 import { createRestartWait } from './install/restartWait.ts';
 import { installAppImage } from './linux/installAppImage.ts';
 import { type UpdaterParts, createUpdater } from './updater.ts';
@@ -38,7 +40,11 @@ async function openRelease() {
     server.close();
     await rm(root, { recursive: true });
   });
-  await publishFolder(folder, server.address, privateKey);
+  async function publish(marks: object) {
+    await writeFile(join(folder, 'marks.json'), JSON.stringify(marks));
+    await publishFolder(folder, server.address, privateKey);
+  }
+  await publish({});
 
   const holders: RestartHolder[] = [];
   const log: string[] = [];
@@ -73,13 +79,13 @@ async function openRelease() {
     return Object.assign(updater, { told });
   }
   return {
-    ...{ folder, holders, log, open, relaunch, server },
+    ...{ folder, holders, log, open, publish, relaunch, server },
     download,
     says: async () => (await runFile(dest, [])).stdout.trim(),
     own: async () => (await readdir(own)).sort(),
     downloads: () => server.sent.filter(({ path }) => path.endsWith('.AppImage')),
     partial: async () => {
-      const name = (await readdir(own)).find((one) => one.startsWith('.'));
+      const name = (await readdir(own)).find((one) => one.includes('.update-'));
       return name ? (await stat(join(own, name))).size : 0;
     },
   };
@@ -184,6 +190,54 @@ test.each([
   await ended;
   expect([await release.says(), release.relaunch.mock.calls.length]).toEqual(['b2', 0]);
   expect([...new Set(updater.told.map(({ state }) => state))]).toEqual(told);
+});
+
+test('two copies of one file download once, and both restart', async () => {
+  const release = await openRelease();
+  await Promise.all(
+    [release.open(), release.open()].map(async (updater) => {
+      await updater.check();
+      await updater.install();
+    }),
+  );
+  expect([await release.says(), await release.own()]).toEqual(['b2', ['Vantora.AppImage']]);
+  expect([release.downloads().length, release.relaunch.mock.calls.length]).toEqual([1, 2]);
+});
+
+test('an offer that was withdrawn meanwhile gives way to what there is now', async () => {
+  const release = await openRelease();
+  const updater = release.open();
+  await updater.check();
+  await release.publish({ bad: ['b2'] });
+  await updater.install();
+  expect([updater.status, await release.says()]).toEqual([{ state: 'up-to-date', current: 'b1' }, 'b1']);
+});
+
+test('a press begins a stalled install anew, and what was begun while it ran holds the restart', async () => {
+  const release = await openRelease();
+  let tries = 0;
+  async function install({ committed, dest, onProgress, ready, signal }: InstallOrder) {
+    tries++;
+    if (tries === 1) {
+      onProgress({ phase: 'downloading', percent: 3, stalled: true });
+      await once(signal, 'abort');
+      signal.throwIfAborted();
+    }
+    await ready();
+    release.holders.push({ kind: 'exports', projects: [] });
+    await committed();
+    return dest;
+  }
+  const updater = release.open({ platform: { key: 'linux', dest: '', install } });
+  await updater.check();
+  void updater.install();
+  await expect.poll(() => updater.status).toMatchObject({ stalled: true });
+  const installed = updater.install();
+  await expect.poll(() => updater.status).toMatchObject({ phase: 'waiting', holders: [{ kind: 'exports' }] });
+  expect([tries, release.relaunch.mock.calls.length]).toEqual([2, 0]);
+  release.holders.length = 0;
+  await installed;
+  expect(release.relaunch).toHaveBeenCalledOnce();
 });
 
 test('the first offer after an install that came to nothing says so, and its button tries again', async () => {

@@ -1,13 +1,13 @@
 import type { UpdateStatus } from '@vantora/studio-contracts/updates/updateStatus.ts';
 import type { EarlierFailure } from './earlierFailure.ts';
-import { failureWords } from './failureWords.ts';
+import { errorOf, firstLine, summaryOf } from './eventWords.ts';
 import { type CheckedFeed, releaseFiles } from './feed/releaseFeed.ts';
 import { oneInstallAtATime } from './install/oneInstallAtATime.ts';
 import type { RestartWait } from './install/restartWait.ts';
 import type { UpdatePlatform } from './platform.ts';
 import { scrubUpdateNote } from './scrubUpdateNote.ts';
 import type { InstallProgress, UpdateEvent } from './updateEvent.ts';
-import { UpdateFailure, failureDetail, spawnProgram, updateFailureCode } from './updateFailure.ts';
+import { UpdateFailure } from './updateFailure.ts';
 import type { UpdateFailures } from './updateFailures.ts';
 
 export interface UpdaterParts {
@@ -35,17 +35,16 @@ export interface UpdaterParts {
 
 type By = 'press' | 'away' | 'quit';
 
-export interface Pick {
-  build: string;
-  /** Runs with the swap, so that both are there after the restart or none. */
-  installed: () => Promise<void>;
+interface Target {
+  version: string;
+  isRollback: boolean;
+  /** Of a build that was picked. Runs with the swap, so that both are there after the restart or none. */
+  installed?: () => Promise<void>;
 }
 
-interface Order {
-  version: string;
+interface Order extends Target {
   /** This build and no other: what is newest by now does not count. */
   picked: boolean;
-  isRollback: boolean;
   by: By;
   phase: InstallProgress['phase'];
   /** Nobody has asked for it yet: it gets as far as it can without a restart, unseen. */
@@ -55,18 +54,27 @@ interface Order {
   isAtQuit?: true;
   /** The person does not wait for what holds the restart. */
   isReleased?: true;
-  installed?: () => Promise<void>;
+  /** Its download gets nothing just now. */
+  isStalled?: boolean;
 }
 
+/** The release has changed since it was offered. */
+const withdrawn = ['already_running', 'not_newer', 'marked_bad'];
+const isWithdrawn = (failure: unknown) =>
+  failure instanceof UpdateFailure && failure.detail !== undefined && withdrawn.includes(failure.detail);
+
 const generalWords = 'The update did not work. Try again later.';
-const firstLine = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure)).split('\n')[0]!;
 
 /** The one status of this copy's updates, and all that changes it. */
 export function createUpdater(parts: UpdaterParts) {
   const { failures, feed, log, platform, running } = parts;
   const hearers = new Set<(status: UpdateStatus) => void>();
   let status: UpdateStatus = { state: 'idle' };
-  let offer: { version: string; isRollback: boolean } | undefined;
+  let offer: Target | undefined;
+  /** A pick that has just failed: what "Try again" means. */
+  let failedPick: Target | undefined;
+  /** Its download was not what the feed names: fetched again unasked, it would be so all day. */
+  let spoilt: string | undefined;
   let order: Order | undefined;
   let looking: Promise<void> | undefined;
   /** Somebody waits for the answer. */
@@ -143,6 +151,7 @@ export function createUpdater(parts: UpdaterParts) {
   }
 
   function hear(event: UpdateEvent, unasked = false) {
+    if (event.type !== 'error') failedPick = undefined;
     if (event.type === 'update-downloaded') offer = { version: event.version, isRollback: false };
     if (event.type === 'rollback-offered') offer = { version: event.version, isRollback: true };
     if (event.type === 'update-not-available') offer = undefined;
@@ -191,6 +200,7 @@ export function createUpdater(parts: UpdaterParts) {
 
   function tellProgress(mine: Order, progress: InstallProgress) {
     mine.phase = progress.phase;
+    mine.isStalled = progress.stalled === true;
     if (!mine.isQuiet && order === mine) hear({ type: 'install-progress', version: mine.version, ...progress });
   }
 
@@ -211,9 +221,11 @@ export function createUpdater(parts: UpdaterParts) {
       });
     } catch (failure) {
       // Ended for another install, or with the app: that is no failure.
-      if (!signal.aborted) failed(mine, failure);
+      if (!signal.aborted && (mine.isQuiet || !isWithdrawn(failure))) failed(mine, failure);
       throw failure;
     }
+    // What was begun meanwhile holds it as well: the system may have asked for a password for minutes.
+    if (!mine.isAtQuit) await mayRestart(mine, tell, signal);
     if (mine.isAtQuit) return;
     tell({ phase: 'quitting' });
     parts.relaunch();
@@ -233,8 +245,11 @@ export function createUpdater(parts: UpdaterParts) {
     await parts.mayRestart({ isReleased: () => mine.isReleased === true, changed, signal });
   }
 
-  function failed({ isQuiet, phase }: Order, failure: unknown) {
+  function failed(mine: Order, failure: unknown) {
+    const { installed, isQuiet, phase, version } = mine;
     const event = { ...errorOf(failure), install: true as const };
+    if (installed) failedPick = mine;
+    if (event.code === 'checksum') spoilt = version;
     if (!isQuiet) return hear(event);
     log(`install: the background stage stopped: ${event.message}`);
     report({ ...event, detail: [phase, event.detail].filter(Boolean).join('_') }, true);
@@ -242,17 +257,26 @@ export function createUpdater(parts: UpdaterParts) {
 
   const installs = oneInstallAtATime(perform);
   /** How it ends is told by the status. */
-  async function begin(asked: Omit<Order, 'phase' | 'picked'>): Promise<void> {
-    const mine: Order = { ...asked, picked: asked.isRollback || asked.installed !== undefined, phase: 'preparing' };
+  async function begin({ installed, isRollback, version }: Target, how: Pick<Order, 'by' | 'isQuiet'>): Promise<void> {
+    const picked = isRollback || installed !== undefined;
+    const mine: Order = { version, isRollback, picked, phase: 'preparing', ...how, ...(installed && { installed }) };
     order = mine;
     tellProgress(mine, { phase: 'preparing' }); // at once, also while an earlier install still ends
-    await installs.start(mine).catch((failure: unknown) => {
+    await installs.start(mine).catch(async (failure: unknown) => {
       log(`install: ended (${firstLine(failure)})`);
-      if (order === mine) order = undefined;
+      if (order !== mine) return;
+      order = undefined;
+      // Tried again, it would fail again; what there is instead is told by a new look.
+      if (isWithdrawn(failure) && !mine.isQuiet) await check();
     });
   }
 
-  async function sendBrowser(version: string, isExact: boolean) {
+  function sendBrowser({ installed, isRollback, version }: Target): Promise<void> {
+    const isExact = isRollback || installed !== undefined;
+    return (sending ??= openDownload(version, isExact).finally(() => (sending = undefined)));
+  }
+
+  async function openDownload(version: string, isExact: boolean) {
     const kind = platform.key === 'deb' ? '.deb' : platform.key;
     log(`install: a ${kind} copy, so the browser downloads ${version}`);
     try {
@@ -275,25 +299,24 @@ export function createUpdater(parts: UpdaterParts) {
     check,
 
     /** Installs what is offered, or a build that was picked. Settles when that has ended, or the app is about to. */
-    async install({ by = 'press', pick }: { by?: By; pick?: Pick } = {}): Promise<void> {
-      if (!pick && !offer) await check();
-      const target = pick ? { version: pick.build, isRollback: false } : offer;
+    async install({ by = 'press', pick }: { by?: By; pick?: Target } = {}): Promise<void> {
+      if (!pick && !offer && !failedPick) await check();
+      const target = pick ?? failedPick ?? offer;
       if (!target) return;
-      const { isRollback, version } = target;
-      if (!platform.install) {
-        const isExact = isRollback || pick !== undefined;
-        return (sending ??= sendBrowser(version, isExact).finally(() => (sending = undefined)));
-      }
+      if (!platform.install) return sendBrowser(target);
       if (order && !pick) {
-        if (!order.isQuiet) return;
+        if (!order.isQuiet) return order.isStalled ? begin(order, { by, isQuiet: false }) : undefined;
         if (order.phase === 'waiting' && isStaged()) {
           Object.assign(order, { isQuiet: false, by } satisfies Partial<Order>);
-          hear({ type: 'install-progress', version, phase: 'waiting' });
+          hear({ type: 'install-progress', version: order.version, phase: 'waiting' });
           return order.go?.();
         }
       }
-      await begin({ version, isRollback, by, isQuiet: false, ...(pick && { installed: pick.installed }) });
+      await begin(target, { by, isQuiet: false });
     },
+
+    /** The browser fetches it, for the person to install: also where this copy could not do that itself. */
+    download: (): Promise<void> => sendBrowser(failedPick ?? offer ?? { version: '', isRollback: false }),
 
     /** Goes on at once with a restart that waits for other work. */
     async restartNow(): Promise<void> {
@@ -305,7 +328,8 @@ export function createUpdater(parts: UpdaterParts) {
     async stage(): Promise<void> {
       if (!platform.install || isInstalling() || isStaged()) return;
       await check({ unasked: true }); // the offer may be hours old
-      if (offer && !isInstalling() && !isStaged()) await begin({ ...offer, by: 'away', isQuiet: true });
+      if (offer && offer.version !== spoilt && !isInstalling() && !isStaged())
+        await begin(offer, { by: 'away', isQuiet: true });
     },
     cancelStage: async (): Promise<void> => (order?.isQuiet ? installs.cancel('The stage was cancelled.') : undefined),
     /** How far that is; nothing while none goes on. */
@@ -318,7 +342,8 @@ export function createUpdater(parts: UpdaterParts) {
      * goes on with the next launch.
      */
     async quit(): Promise<void> {
-      const isWanted = isInstalling() || (isStaged() && parts.isAutomatic());
+      // Nobody goes back to an older build without having asked for it.
+      const isWanted = isInstalling() || (isStaged() && !order?.isRollback && parts.isAutomatic());
       if (!isWanted || order?.phase !== 'waiting' || platform.asksPassword)
         return installs.cancel('Vantora quit before the update could restart it');
       Object.assign(order, { isAtQuit: true, isReleased: true, by: 'quit' } satisfies Partial<Order>);
@@ -339,29 +364,3 @@ export function createUpdater(parts: UpdaterParts) {
 }
 
 export type Updater = ReturnType<typeof createUpdater>;
-
-function errorOf(failure: unknown): UpdateEvent & { type: 'error' } {
-  const code = updateFailureCode(failure);
-  const detail = failureDetail(failure) ?? (code === 'other' ? 'unknown' : undefined);
-  const program = spawnProgram(failure);
-  const facts = { ...(program && { spawn_program: program }), ...(failure instanceof UpdateFailure && failure.facts) };
-  const about = { ...(detail !== undefined && { detail }), facts };
-  return { type: 'error', message: firstLine(failure), reason: failureWords(failure), code, ...about };
-}
-
-/** A line of the update log, if the event is worth one. */
-function summaryOf(event: UpdateEvent): string | undefined {
-  switch (event.type) {
-    case 'update-not-available':
-      return `check: up to date (${event.current})`;
-    case 'update-downloaded':
-      return `check: ready to install ${event.version}`;
-    case 'rollback-offered':
-      return `check: the feed marks this build bad; offering ${event.version}`;
-    case 'error':
-      return `${event.install ? 'install' : 'check'}: failed (${event.message})`;
-    case 'checking':
-    case 'install-progress':
-      return undefined;
-  }
-}

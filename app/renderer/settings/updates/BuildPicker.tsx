@@ -11,10 +11,11 @@ const LATEST = 'latest';
 interface BuildPickerProps extends UpdateBuilds {
   changelog: readonly ChangelogEntry[];
   status: UpdateStatus;
+  onPicked: () => void;
 }
 
 /** For the makers: another build, to stay on. The app asks before it switches, and says why it cannot. */
-export function BuildPicker({ builds, changelog, pinned = LATEST, running, status }: BuildPickerProps) {
+export function BuildPicker({ builds, changelog, onPicked, pinned = LATEST, running, status }: BuildPickerProps) {
   const [chosen, setChosen] = useState<string>();
   const selected = chosen ?? pinned;
   const switchesTo = selected === pinned || selected === LATEST ? null : selected;
@@ -41,7 +42,7 @@ export function BuildPicker({ builds, changelog, pinned = LATEST, running, statu
           <Button
             kind="line"
             disabled={status.state === 'installing' || status.state === 'checking'}
-            onClick={() => void desktop.update.pick(switchesTo).catch(() => undefined)}
+            onClick={() => void desktop.update.pick(switchesTo).then(onPicked, () => undefined)}
           >
             {switchesTo ? `Switch to ${switchesTo}` : 'Back to latest'}
           </Button>

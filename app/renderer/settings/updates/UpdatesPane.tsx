@@ -23,9 +23,10 @@ export function UpdatesPane() {
   const [isOpen, setOpen] = useState(false);
   const offered = status.state === 'available' ? status.version : undefined;
 
+  const readBuilds = () => void desktop.update.builds().then(setBuilds, noted);
   useEffect(() => {
     // Without them the pane still says how the update goes.
-    desktop.update.builds().then(setBuilds, noted);
+    readBuilds();
     desktop.whatsNew.changelog().then(setChangelog, noted);
   }, []);
   useEffect(() => {
@@ -73,7 +74,9 @@ export function UpdatesPane() {
         </Button>
       )}
       {!isUnavailable(status) && <AutomaticRow />}
-      {builds && builds.builds.length > 0 && <BuildPicker {...builds} changelog={changelog} status={status} />}
+      {builds && builds.builds.length > 0 && (
+        <BuildPicker {...builds} changelog={changelog} status={status} onPicked={readBuilds} />
+      )}
       {isOpen && (
         <ChangelogDialog
           entries={changelog}

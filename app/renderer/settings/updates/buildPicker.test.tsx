@@ -19,7 +19,7 @@ test.each([
   vi.stubGlobal('desktop', { update: { pick } });
   const status = { state: 'up-to-date', current: 'b118' } as const;
   const pinned = stays && { pinned: stays };
-  render(<BuildPicker {...{ builds, running: 'b118', changelog: [], status }} {...pinned} />);
+  render(<BuildPicker {...{ builds, running: 'b118', changelog: [], status, onPicked: () => {} }} {...pinned} />);
   if (chooses) {
     await act(async () => void fireEvent.click(screen.getByRole('combobox')));
     const option = screen.getByRole('option', { name: chooses });

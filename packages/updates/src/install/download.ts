@@ -2,7 +2,8 @@ import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { hashOfFile } from '@vantora/system/files/contentVersion.ts';
 import { bodyOf, request } from '@vantora/system/http/request.ts';
 import { firstByteOf } from '@vantora/system/packs/downloadChecked.ts';
-import { open, rm, stat } from 'node:fs/promises';
+import { open, rm, stat, statfs } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { InstallProgress } from '../updateEvent.ts';
 import { UpdateFailure, updateFailureCode } from '../updateFailure.ts';
@@ -27,6 +28,9 @@ export interface StallSettings {
   backoffMs: number;
 }
 
+/** Left free: systems misbehave on a full disk, and the person's films come first. */
+const diskFloor = 200e6;
+
 const usualStall: StallSettings = { connectMs: 15_000, bytesPerSecond: 1000, seconds: 30, tries: 5, backoffMs: 1000 };
 
 export interface Download {
@@ -43,6 +47,7 @@ export interface Download {
 export async function downloadProven(download: Download): Promise<void> {
   const { entry, file, log, signal } = download;
   log(`install: downloading ${entry.build}`);
+  await checkRoom(file, entry.bytes - (await lengthOf(file)));
   await downloadResumable(download);
   await proveFile(file, entry, signal);
 }
@@ -54,7 +59,16 @@ export async function proveFile(file: string, { build, sha256 }: WholeEntry, sig
   throw new UpdateFailure('checksum', `the ${build} download does not match its sha256`, { detail: 'sha256' });
 }
 
-const lengthOf = async (file: string) => (await unlessMissing(stat(file)))?.size ?? 0;
+export const lengthOf = async (file: string) => (await unlessMissing(stat(file)))?.size ?? 0;
+
+/** Before the first byte: nobody may be watching a download that fills the disk. */
+async function checkRoom(file: string, bytes: number): Promise<void> {
+  const room = bytes > 0 ? await statfs(dirname(file)).catch(() => undefined) : undefined;
+  if (!room?.blocks) return; // some network drives do not tell
+  const space = { need: bytes + diskFloor, free: room.bavail * room.bsize };
+  if (space.free < space.need)
+    throw new UpdateFailure('disk_full', `no room for ${bytes} bytes: ${space.free} are free`, { space });
+}
 
 async function downloadResumable(download: Download): Promise<void> {
   const { entry, file, onProgress, log, signal, stall = usualStall } = download;
@@ -123,6 +137,12 @@ async function fetchFrom(
       throw new UpdateFailure(code, `${url} answered ${status}`, { detail: `http_${status}` });
     }
     const from = firstByteOf(answer);
+    const whole = Number(answer.headers.get('content-length') ?? bytes);
+    // A hotel's page for signing in must not take the place of what is here already.
+    if (status !== 206 && whole !== bytes)
+      throw new UpdateFailure('unavailable', `${url} answered with ${whole} bytes, not ${bytes}`, {
+        detail: 'http_length',
+      });
     if (from !== 0 && from !== offset)
       throw new UpdateFailure('unavailable', `${url} answered with another part`, { detail: 'http_range' });
 

@@ -52,6 +52,11 @@ test.each([
     requests: 10,
   },
   { why: 'does not know ranges', next: (part: string) => [breakOff(part), wholeAgain], requests: 2 },
+  {
+    why: 'is hidden behind a page for signing in',
+    next: (part: string) => [breakOff(part), (...[, , response]: Answer) => void response.end('<html>')],
+    requests: 3,
+  },
   { why: 'is busy for a moment', next: () => [busy, busy], requests: 3 },
 ])('a server that $why', async ({ next, requests }) => {
   const { fetch, file, store } = await openDownload();

@@ -42,7 +42,8 @@ export function checkEntry({ latest, running, picked }: InstallOrder): WholeEntr
     throw new UpdateFailure('other', `${build} is already running`, { detail: 'already_running' });
   if (!picked && isBad(latest, build))
     throw new UpdateFailure('feed', `${build} is marked bad`, { detail: 'marked_bad' });
-  if (!picked && !isNewer({ build: release, sha }, running))
+  // A kind of copy may get an older build than the release: that one must be newer too.
+  if (!picked && ![release, build].every((one) => isNewer({ build: one, sha }, running)))
     throw new UpdateFailure('other', `${release} is not newer than ${running.label}`, { detail: 'not_newer' });
   return { build, url, sha256, bytes: bytes as number };
 }

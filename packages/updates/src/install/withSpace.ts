@@ -11,6 +11,7 @@ export async function withSpace(
   { bytes, dest, run = runFile }: { bytes: number; dest: string; run?: typeof runFile },
 ): Promise<unknown> {
   if (!(failure instanceof Error) || updateFailureCode(failure) !== 'disk_full') return failure;
+  if (failure instanceof UpdateFailure && failure.space) return failure;
   try {
     const [{ bavail, bsize }, { stdout }] = await Promise.all([
       statfs(dirname(dest)),

@@ -1,6 +1,7 @@
 import { buildNumber } from '@vantora/studio-contracts/updates/buildNumber.ts';
 import type { ChangelogEntry } from '@vantora/studio-contracts/updates/updateStatus.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { unlessDamaged } from '@vantora/system/files/retryWhileBusy.ts';
 
 export interface NewsSource {
   /** The running build; a copy without one has no news. */
@@ -17,7 +18,7 @@ type News = { installed: string } | (ChangelogEntry & { since?: ChangelogEntry[]
 /** What to tell after a launch; of each build once. `file`: the last build that was decided on. */
 export async function whatsNewSince(file: string, { build, changelog, installedAs, read }: NewsSource) {
   if (!build) return null;
-  const { build: seen } = (await readJsonOr(file, {})) as { build?: unknown };
+  const { build: seen } = (await unlessDamaged(readJsonOr(file, {}), {})) as { build?: unknown };
   if (seen === build) return null;
   if (typeof seen !== 'string') {
     await writeJson(file, { build });
