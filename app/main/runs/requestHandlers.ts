@@ -42,9 +42,18 @@ type Requests = Pick<
 /** The film that opens comes first: an agent takes the processor for a second as it starts. */
 const warmAfterMs = 1500;
 
-/** What went through an agent's head is shown while it works, and is most of what a long chat would send. */
-function withoutThoughts(job: AgentJob): AgentJob {
-  return isLive(job) ? job : { ...job, log: job.log.filter(({ kind }) => kind !== 'thinking') };
+/** Characters that a card shows of a thought. */
+const shownThought = 240;
+
+/** Whole, what went through an agent's head is most of what a long chat would send. A last thought led to nothing. */
+function withShortThoughts(job: AgentJob): AgentJob {
+  if (isLive(job)) return job;
+  const end = job.log.findLastIndex(({ kind }) => kind !== 'thinking') + 1;
+  const log = job.log.slice(0, end).map((entry) => {
+    const isLong = entry.kind === 'thinking' && entry.text.length > shownThought;
+    return isLong ? { ...entry, text: `${entry.text.slice(0, shownThought)}…` } : entry;
+  });
+  return { ...job, log };
 }
 
 /** Requests to agents, and the chats that they stand in. */
@@ -145,7 +154,7 @@ export function buildRequestHandlers(
     },
     async 'agent:jobs'(_event, project) {
       await open(project);
-      return table.list(project).map(withoutThoughts);
+      return table.list(project).map(withShortThoughts);
     },
     async 'agent:steer'(event, id, text, details, pick, mode) {
       assertOwnRequest(table, event, id);

@@ -112,6 +112,18 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
+const copilotModel = { id: 'm', model_picker_enabled: true, capabilities: { type: 'chat' } };
+const copilotLog = ['{"models": "none yet"}', JSON.stringify({ models: JSON.stringify([copilotModel]) })].join('\n');
+test.skipIf(process.platform === 'win32').each([
+  { engine: 'agy', says: `printf 'Loading...\\nm\\tThe model\\r\\n'` },
+  { engine: 'grok', says: `printf 'Models:\\n* m (default)\\n'` },
+  { engine: 'copilot', says: `for last; do :; done; cat > "$last/a.log" <<'END'\n${copilotLog}\nEND` },
+])('what $engine says beside its models is none', async ({ engine, says }) => {
+  await install(engine, says);
+  const env = { HOME: home, PATH: `${join(home, 'tools')}:/usr/bin:/bin` };
+  expect((await listModels(engine, env)).map(({ id }) => id)).toEqual(['m']);
+});
+
 test.skipIf(process.platform === 'win32')(
   'a plan that was found still counts while the agent cannot say who is signed in',
   async () => {

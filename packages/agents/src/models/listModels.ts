@@ -65,30 +65,39 @@ function codexModel(id: unknown, name: unknown, effortOptions: string[], tiers: 
 
 const copilotModels: Reader = async (program, env) => {
   const { logs } = await askCopilot({ program, env, timeoutMs: 20_000 }, 'vantora-model-list');
-  const lists = logs.map((log) => {
+  for (const log of logs) {
     const usual = /default model:? +([\w.-]+)/i.exec(log)?.[1];
-    const list = textOf(JSON.parse(/"models":\s*("(?:[^"\\]|\\.)*")/.exec(log)?.[1] ?? '""'));
-    return listOf(parseObject(`{"list":${list}}`)?.list)
-      .filter(({ capabilities, id, model_picker_enabled: isListed, policy }) => {
-        return (
-          textOf(id) && isListed && fieldsOf(capabilities)?.type === 'chat' && fieldsOf(policy)?.state !== 'disabled'
-        );
-      })
-      .map(({ capabilities, id, name }) => ({
-        ...{ id: textOf(id), name: textOf(name) || textOf(id), harnessPicks: true },
-        effortOptions: textsOf(fieldsOf(fieldsOf(capabilities)?.supports)?.reasoning_effort),
-        ...(id === usual && { runsByDefault: true }),
-      }));
-  });
-  return lists.find((models) => models.length) ?? [];
+    // Its log has other texts under that name too.
+    for (const [, written = ''] of log.matchAll(/"models":\s*("(?:[^"\\]|\\.)*")/g)) {
+      const models = copilotList(textOf(parseObject(`{"text":${written}}`)?.text), usual);
+      if (models.length) return models;
+    }
+  }
+  return [];
 };
 
-/** A line each: the id, and behind a tab its name. Other lines are words for people. */
-const listedModels: Reader = async (program, env) => {
-  const { code, stdout } = await askProgram(program, ['models'], env, { timeoutMs: 5000 });
-  const lines = [...(code === 0 ? stdout : '').matchAll(/^[ *-]*([\w.:@/-]+)(?:\t(.+)| \(default\))?\r?$/gm)];
-  return lines.map(([, id = '', name = '']) => ({ id, name: name.trim() || id, effortOptions: [] }));
-};
+function copilotList(text: string, usual: string | undefined): EngineModel[] {
+  return listOf(parseObject(`{"list":${text}}`)?.list)
+    .filter(({ capabilities, id, model_picker_enabled: isListed, policy }) => {
+      return (
+        textOf(id) && isListed && fieldsOf(capabilities)?.type === 'chat' && fieldsOf(policy)?.state !== 'disabled'
+      );
+    })
+    .map(({ capabilities, id, name }) => ({
+      ...{ id: textOf(id), name: textOf(name) || textOf(id), harnessPicks: true },
+      effortOptions: textsOf(fieldsOf(fieldsOf(capabilities)?.supports)?.reasoning_effort),
+      ...(id === usual && { runsByDefault: true }),
+    }));
+}
+
+/** A line each: the id, and what is behind it. Other lines are words for people. */
+const listedModels =
+  (line: RegExp): Reader =>
+  async (program, env) => {
+    const { code, stdout } = await askProgram(program, ['models'], env, { timeoutMs: 5000 });
+    const lines = [...(code === 0 ? stdout : '').matchAll(line)];
+    return lines.map(([, id = '', name = '']) => ({ id, name: name.trim() || id, effortOptions: [] }));
+  };
 
 /** It names none but the one of its settings. */
 const qoderModels: Reader = async (_program, env) => {
@@ -102,8 +111,8 @@ const readers: Record<string, Reader> = {
   codex: codexModels,
   opencode: opencodeModels,
   copilot: copilotModels,
-  agy: listedModels,
-  grok: listedModels,
+  agy: listedModels(/^(\S+)\t(.+)$/gm),
+  grok: listedModels(/^[ *-]*([\w.:@/-]*\w)(?:\t(.+)| \(default\))?\r?$/gm),
   qoder: qoderModels,
 };
 

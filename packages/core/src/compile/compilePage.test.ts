@@ -263,6 +263,23 @@ test('the import maps of film and scenes become one, in which the film has the l
   ]);
 });
 
+test.each([
+  { why: 'nothing in the film’s', film: '{"imports":null}', scene: '{"imports":{"a":"./a.js"}}' },
+  { why: 'a list in place of the film’s', film: '[]', scene: '{"imports":{"a":"./a.js"}}' },
+  { why: 'nothing in a scope', film: '{"imports":{"a":"./a.js"}}', scene: '{"imports":null,"scopes":{"x/":null}}' },
+])('an import map that says nothing keeps no film from opening: $why', async ({ film, scene }) => {
+  const map = (text: string) => `<script type="importmap">${text}</script>`;
+  const { page } = await compile(map(film) + mount('a', 0), { 'scenes/card.html': card('') + map(scene) });
+  const [merged] = page.querySelectorAll('script[type="importmap"]').map(({ textContent }) => textContent);
+  expect(JSON.parse(merged!)).toMatchObject({ imports: { a: './a.js' } });
+});
+
+test('styles of a scene may ask for what its host sets, declared or not', async () => {
+  const { page } = await compile(mount('a', 0, `data-variable-values='{"accent":"red","name":"Ada","none":null}'`));
+  const rules = page.querySelectorAll('style').map(({ textContent }) => textContent);
+  expect(rules.join('\n')).toContain('{ --name: Ada; --accent: red; }');
+});
+
 test('what a scene names in its own folder, it names in the film as well', async () => {
   const scene = `<template><style>.a { background: url(my\\ pic.png) } .b { background: image-set('./b.png' 1x) }</style>
     <div data-composition-id="card"><img srcset="one.png 1x, two.png 2x" data-after="later.png"></div>

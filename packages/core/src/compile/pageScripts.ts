@@ -113,8 +113,8 @@ function integrityOf(script: HtmlElement): string {
 
 type Imports = Record<string, string>;
 interface ImportMap {
-  imports?: Imports;
-  scopes?: Record<string, Imports>;
+  imports?: Imports | null;
+  scopes?: Record<string, Imports | null> | null;
 }
 
 /** What the page itself says of a name holds. */
@@ -126,8 +126,9 @@ function mergeImportMaps(page: HtmlDocument, compositionId: string, texts: strin
   const script = page.querySelector('script[type="importmap"]') ?? page.createElement('script', { type: 'importmap' });
   const written = script.parentNode ? script.textContent : '{}';
   const [merged = {}] = parseImportMap(written, "the page's import map is not valid JSON; replacing it.");
-  const add = (own: Imports = {}, others: Imports = {}, where = ''): Imports => {
-    for (const [name, address] of Object.entries(others)) {
+  const add = (given: ImportMap['imports'], others: ImportMap['imports'], where = ''): Imports => {
+    const own = given ?? {};
+    for (const [name, address] of Object.entries(others ?? {})) {
       if (!Object.hasOwn(own, name) || own[name] === address) continue;
       console.warn(
         `[Vantora] ${compositionId}: "${name}"${where} is mapped to ${own[name]} already; ${address} is not used.`,
@@ -149,7 +150,7 @@ function mergeImportMaps(page: HtmlDocument, compositionId: string, texts: strin
 function parseImportMap(text: string, warning: string): ImportMap[] {
   try {
     const map: unknown = JSON.parse(text);
-    if (typeof map === 'object' && map !== null) return [map];
+    if (typeof map === 'object' && map !== null && !Array.isArray(map)) return [map];
   } catch {
     // told below
   }

@@ -45,7 +45,11 @@ export function applyVariables(
     }
     const own = resolveVariableValues(declared, given);
     values.set(element, own);
-    const declarations = Object.entries(own).flatMap(([id, value]) => declaration(id, value));
+    // What a host sets without a declaration reaches no script, but the styles may ask for it.
+    const others = Object.entries(given).filter(
+      ([id, value]) => value !== null && !declared.some((one) => one.id === id),
+    );
+    const declarations = [...Object.entries(own), ...others].flatMap(([id, value]) => declaration(id, value));
     if (declarations.length > 0) {
       const number = String(rules.length + 1);
       element.setAttribute(VARIABLE_SCOPE_ATTR, number);
