@@ -61,6 +61,10 @@ export const atRest: PlayerState = {
   failures: [],
 };
 
+/** A film without a length would never end. Until its first picture is there nobody knows. */
+export const hasNoLength = ({ at, duration }: Pick<PlayerState, 'at' | 'duration'>): boolean =>
+  at === 'painted' && duration === 0;
+
 type Played = Pick<PlayerState, 'duration' | 'range' | 'framesPerSecond'>;
 
 /** The stretch that is played: the range, within the film. An edit may have made the film end before it. */

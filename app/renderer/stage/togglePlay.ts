@@ -1,6 +1,7 @@
 import type { Player } from '../player/player.ts';
+import { hasNoLength } from '../player/playerState.ts';
 
 export function togglePlay({ store, play, pause }: Pick<Player, 'store' | 'play' | 'pause'>): void {
   if (store.getState().playing) pause();
-  else play();
+  else if (!hasNoLength(store.getState())) play();
 }

@@ -12,7 +12,7 @@ interface PlayButtonProps {
 
 export function PlayButton({ all, player, shortcut }: PlayButtonProps) {
   const playing = useStore(player.store, (state) => state.playing);
-  const stuck = useStore(player.store, ({ duration, locked }) => duration === 0 || locked);
+  const stuck = useStore(player.store, ({ duration, locked }) => locked || (duration === 0 && !playing));
   return (
     <IconButton
       size="row"
