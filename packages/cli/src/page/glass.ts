@@ -2,6 +2,8 @@
 export interface Glass {
   /** Where some of them filter it, in pixels of the page. */
   boxes: DOMRect[];
+  /** How far away they take pixels from, in the same; infinite where that is not known. */
+  reach: number;
   /** One more does so at a place that cannot be asked. */
   isAnywhere: boolean;
   /** Some blend with it. */
@@ -31,10 +33,22 @@ export function createGlassFinder(): () => Glass {
     const candidates = [...elements].filter(({ style }) => isNamed || style?.backdropFilter || style?.mixBlendMode);
     const whole = candidates.map((element) => read(element)).filter((one) => changes(one) && isInView(one));
     const partsInView = parts.filter(isInView);
+    const filtering = whole.filter(({ filters }) => filters);
     return {
-      boxes: whole.filter(({ filters }) => filters).map(({ element }) => element.getBoundingClientRect()),
+      boxes: filtering.map(({ element }) => element.getBoundingClientRect()),
+      reach: Math.max(0, ...filtering.map(({ element }) => reachOf(element))),
       isAnywhere: partsInView.some(({ filters }) => filters),
       isBlended: [...whole, ...partsInView].some(({ blends }) => blends),
     };
   };
+}
+
+/** A blur reaches three times as far as its name says, and grows with its element. */
+function reachOf(element: HTMLElement): number {
+  const { backdropFilter } = getComputedStyle(element);
+  const { width, height } = element.getBoundingClientRect();
+  const growth = Math.max(width / element.offsetWidth, height / element.offsetHeight);
+  if (!Number.isFinite(growth) || /url|drop-shadow/.test(backdropFilter)) return Infinity;
+  const blurs = [...backdropFilter.matchAll(/blur\(([\d.e-]+)px\)/g)];
+  return 3 * growth * blurs.reduce((sum, [, radius]) => sum + Number(radius), 0);
 }

@@ -16,9 +16,6 @@ interface ElementDrawing extends CanvasRenderingContext2D {
   drawElementImage(element: Element, x: number, y: number): void;
 }
 
-/** Taken before the film's scripts are given a time of their own, which stands still while a frame is drawn. */
-const realNow = performance.now.bind(performance);
-
 /** Draws the page into the canvas that holds it. */
 export function createPainter(width: number, height: number, videos: HTMLElement[]) {
   keepFreedMemory();
@@ -29,7 +26,6 @@ export function createPainter(width: number, height: number, videos: HTMLElement
   if (isTransparent(film)) film.style.backgroundColor = 'white';
   const context = canvas.getContext('2d', { alpha: false, willReadFrequently: true }) as ElementDrawing;
   const scale = width / film.offsetWidth;
-  const tiling = createTiling(width, height, scale);
   const ground = createGround(film, videos, scale);
   const findGlass = createGlassFinder();
   const canvases = createCanvasFits(scale);
@@ -43,16 +39,29 @@ export function createPainter(width: number, height: number, videos: HTMLElement
   let glass: Glass | undefined;
   const pageStyle = getComputedStyle(document.body);
 
+  /** The browser draws a page faster in tiles: their layers are small enough to be used again. */
+  const tilesFor = ({ boxes, reach, isAnywhere }: Glass): Tile[] => {
+    const scaled = boxes.map(({ left, top, right, bottom }) => ({
+      left: left * scale,
+      top: top * scale,
+      right: right * scale,
+      bottom: bottom * scale,
+    }));
+    const whole = { left: 0, top: 0, right: width, bottom: height };
+    return isAnywhere ? [{ ...whole, drawn: whole }] : tilesOf(width, height, scaled, reach * scale);
+  };
+
   canvas.onpaint = () => {
-    const tiles = tiling.begin((glass ??= findGlass()));
     ground?.draw(context);
-    for (const { left, top, right, bottom } of tiles) {
+    for (const { left, top, bottom, drawn } of tilesFor((glass ??= findGlass()))) {
+      const done = drawn.left < left && context.getImageData(drawn.left, top, left - drawn.left, bottom - top);
       context.save();
       context.beginPath();
-      context.rect(left, top, right - left, bottom - top);
+      context.rect(drawn.left, drawn.top, drawn.right - drawn.left, drawn.bottom - drawn.top);
       context.clip();
       context.drawElementImage(film, 0, 0);
       context.restore();
+      if (done) context.putImageData(done, drawn.left, top);
     }
     wasPainted = true;
   };
@@ -80,46 +89,6 @@ export function createPainter(width: number, height: number, videos: HTMLElement
       const picture = new VideoFrame(canvas, { timestamp: 0 });
       await picture.copyTo(new Uint8Array(pixels));
       picture.close();
-      tiling.end();
-    },
-  };
-}
-
-/** Pages are drawn faster in tiles, but for some with many filters: there the first frames are tried both ways. */
-function createTiling(width: number, height: number, scale: number) {
-  const hasFilters = [...document.querySelectorAll('*')]
-    .map((one) => getComputedStyle(one))
-    .some(({ filter, mixBlendMode }) => filter !== 'none' || mixBlendMode !== 'normal');
-
-  const whole = () => [{ left: 0, top: 0, right: width, bottom: height }];
-  /** The edge of a tile would cut off what a blur behind an element takes from its neighbour. */
-  const tiled = ({ boxes, isAnywhere }: Glass): Tile[] => {
-    if (isAnywhere) return whole();
-    const uncut = boxes.map(({ left, top, right, bottom }) => ({
-      left: left * scale,
-      top: top * scale,
-      right: right * scale,
-      bottom: bottom * scale,
-    }));
-    return tilesOf(width, height, uncut);
-  };
-  const tried = (hasFilters ? [tiled, whole] : [tiled]).map((tiles) => ({
-    tiles,
-    ms: Infinity,
-  }));
-  let way = tried[0]!;
-  let frames = 0;
-  let began = 0;
-  return {
-    begin(glass: Glass): Tile[] {
-      frames += 1;
-      way = frames < 6 ? tried[frames % tried.length]! : tried.reduce((one, two) => (two.ms < one.ms ? two : one));
-      began = realNow();
-      return way.tiles(glass);
-    },
-    /** What was drawn is only worked out when its pixels are read. */
-    end() {
-      way.ms = Math.min(way.ms, realNow() - began);
     },
   };
 }
