@@ -44,10 +44,11 @@ export function createGlassFinder(): () => Glass {
 }
 
 /** A blur reaches three times as far as its name says, and grows with its element. */
-function reachOf(element: HTMLElement): number {
+function reachOf(element: Element): number {
   const { backdropFilter } = getComputedStyle(element);
   const { width, height } = element.getBoundingClientRect();
-  const growth = Math.max(width / element.offsetWidth, height / element.offsetHeight);
+  const { offsetWidth, offsetHeight } = element as HTMLElement; // missing in drawings
+  const growth = Math.max(width / offsetWidth, height / offsetHeight);
   if (!Number.isFinite(growth) || /url|drop-shadow/.test(backdropFilter)) return Infinity;
   const blurs = [...backdropFilter.matchAll(/blur\(([\d.e-]+)px\)/g)];
   return 3 * growth * blurs.reduce((sum, [, radius]) => sum + Number(radius), 0);

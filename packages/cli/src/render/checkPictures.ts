@@ -1,6 +1,6 @@
 import { type Page, within } from '@vantora/browser/page.ts';
-import { type Pixels, pictureBytes } from '../page/messages.ts';
-import { largestDifference, unpack } from './comparePictures.ts';
+import type { Pixels } from '../page/messages.ts';
+import { largestDifference, squaresIn, squaresOf } from './comparePictures.ts';
 import type { FilmSession, Recorder } from './filmSession.ts';
 
 /** Right pictures stay below 4, at the edges of moving glass below 17; a missing word, badge or blur brings 25 and more. */
@@ -8,8 +8,6 @@ const MOST = 20;
 /** Something wrong may be seen for a part of the film alone. */
 const FRAMES_APART = 60;
 const MOMENTS = { least: 3, most: 8 };
-/** Pictures are held until they are compared. */
-const MOST_BYTES = 150e6;
 
 /** A page's own pictures are not what the browser shows. */
 export class PicturesDiffer extends Error {
@@ -32,11 +30,11 @@ export function checkPictures(
   recorder: Recorder,
   { frames, pixels, witness: page }: CheckedFilm,
 ) {
-  const drawn = new Map<number, (picture: Uint8Array) => void>();
-  const size = pictureBytes(session.size, pixels);
-  const chosen = momentsOf(frames, Math.floor(MOST_BYTES / size)).map((frame) => ({
+  const { size, signal } = session;
+  const drawn = new Map<number, (squares: Float32Array) => void>();
+  const chosen = momentsOf(frames).map((frame) => ({
     frame,
-    own: new Promise<Uint8Array>((done) => drawn.set(frame, done)),
+    own: new Promise<Float32Array>((done) => drawn.set(frame, done)),
     footage: recorder.footage?.keep(frame).catch(() => []), // the render itself fails with that
   }));
   const compare = async () => {
@@ -50,10 +48,9 @@ export function checkPictures(
           const picture = witness.capture(frame, (await footage) ?? []);
           taken.push((await within(picture, 30_000, 'There was no picture')).bytes);
         }
-        const shown = await session.waitsFor(unpack(taken, pixels, session.signal));
+        const shown = await session.waitsFor(squaresIn(taken, pixels, size, signal));
         for (const [at, { frame, own }] of round.entries()) {
-          const browsers = shown.subarray(at * size, (at + 1) * size);
-          const difference = largestDifference(await own, browsers, { ...session.size, pixels });
+          const difference = largestDifference(await own, shown[at]!);
           if (!(difference <= MOST)) throw new PicturesDiffer(`Frame ${frame} differs by ${difference.toFixed(1)}.`);
         }
       }
@@ -72,14 +69,14 @@ export function checkPictures(
     /** Takes every picture, and fails as soon as one was found wrong. */
     note(frame: number, picture: Uint8Array) {
       if (failure) throw failure;
-      drawn.get(frame)?.(picture.slice()); // the bytes are used again
+      drawn.get(frame)?.(squaresOf(picture, size, pixels));
     },
   };
 }
 
 /** One frame in each of equal parts of the film. */
-function momentsOf(frames: number, room: number): number[] {
-  const wanted = Math.max(MOMENTS.least, Math.min(MOMENTS.most, room, Math.round(frames / FRAMES_APART)));
+function momentsOf(frames: number): number[] {
+  const wanted = Math.max(MOMENTS.least, Math.min(MOMENTS.most, Math.round(frames / FRAMES_APART)));
   const count = Math.min(frames, wanted);
   return Array.from({ length: count }, (_, part) => Math.floor(((part + 0.4) * frames) / count));
 }

@@ -1,10 +1,14 @@
 import { expect, test } from 'vitest';
-import { largestDifference } from './comparePictures.ts';
+import { largestDifference, squaresOf } from './comparePictures.ts';
 
 const [width, height] = [64, 48];
 const picture = (light: (x: number, y: number) => number) =>
-  Uint8Array.from({ length: width * height * 1.5 }, (_, at) =>
-    at < width * height ? light(at % width, Math.floor(at / width)) : 128,
+  squaresOf(
+    Uint8Array.from({ length: width * height * 1.5 }, (_, at) =>
+      at < width * height ? light(at % width, Math.floor(at / width)) : 128,
+    ),
+    { width, height },
+    'yuv420p',
   );
 const stripes = (x: number) => (x % 4 < 2 ? 100 : 160);
 const disc = (x: number, y: number) => (Math.hypot(x - 32, y - 24) < 20 ? 230 : 20);
@@ -31,5 +35,5 @@ test.each([
     isSeen: false,
   },
 ])('$why: $isSeen', ({ one, other, isSeen }) => {
-  expect(largestDifference(picture(one), picture(other), { width, pixels: 'yuv420p' }) > 20).toBe(isSeen);
+  expect(largestDifference(picture(one), picture(other)) > 20).toBe(isSeen);
 });
