@@ -1,5 +1,4 @@
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
-import { isActive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { isOpenedByUpdate } from '@vantora/updates/openedByUpdate.ts';
 import { createUpdateTick, updateTickMs } from '@vantora/updates/updateTick.ts';
 import type { Host } from '../host.ts';
@@ -30,14 +29,16 @@ export function installUpdates(host: Host): void {
       joints.ask('notifyPerson')?.({ title: `${CHANNEL.name} update ready`, body }, 'update_ready');
     }),
   );
+  let leftAt = performance.now();
+  mainWindow.onBlur(() => (leftAt = performance.now()));
   const tick = createUpdateTick({
     updater,
     installsAlone,
     fetchesAhead: () => settings.automatic && platform.install !== undefined,
     // Without windows nobody can tell whether somebody works in a browser's tab.
-    isInFront: () => !shell.can('windows') || shell.windows.focused() !== undefined,
-    // An outside program that works on a film goes on without the app, but nobody has asked for that now.
-    isBusy: () => quit.holding().length > 0 || joints.ask('jobs')?.all().some(isActive) === true,
+    awayMs: () => (!shell.can('windows') || shell.windows.focused() ? 0 : performance.now() - leftAt),
+    // More than a quit would ask about: an outside program at a film, or a long recording that is written down.
+    isBusy: () => quit.holding().length > 0 || joints.listeners('work').some((work) => work() !== undefined),
   });
   const timer = setInterval(tick, updateTickMs).unref();
   cleanup.add(() => clearInterval(timer));

@@ -16,6 +16,7 @@ export function failureWords(failure: unknown): string {
   switch (code) {
     case 'feed':
       if (isOffline) return unreachable;
+      if (detail === 'no_entry') return 'The new version is not there for this kind of computer yet. Try again later.';
       return detail === 'unsigned' ? damaged : 'The list of new versions could not be read. Try again later.';
     case 'download':
     case 'server':

@@ -2,49 +2,43 @@ import type { UpdateStatus } from '@vantora/studio-contracts/updates/updateStatu
 import { expect, test } from 'vitest';
 import { createUpdateTick, updateTickMs } from './updateTick.ts';
 
-/** A turn of the clock: whether the person is at the app, something goes on, and what the app then does. */
-test.each<{ why: string; alone: boolean; turns: [at: 'here' | 'away' | 'busy', does: string][] }>([
+const ready: UpdateStatus = { state: 'available', phase: 'ready', version: 'b2' };
+const offline: UpdateStatus = { state: 'error', reason: 'No connection.', code: 'feed', unasked: true };
+
+/** What the app does at each turn of the clock. */
+test.each<{ why: string; status?: UpdateStatus; away?: number; busy?: true; alone?: false; does: string[] }>([
+  { why: 'somebody works with the app', does: ['fetch', 'fetch'] },
+  { why: 'they have just turned to another program', away: 60_000, does: ['fetch', 'fetch'] },
+  { why: 'they are away', away: updateTickMs, does: ['install', 'install'] },
+  { why: 'something still goes on', away: updateTickMs, busy: true, does: ['', ''] },
+  { why: 'the install asks for a password', away: updateTickMs, alone: false, does: ['fetch', 'fetch'] },
   {
-    why: 'fetched while they work, installed once they have been away',
-    alone: true,
-    turns: [
-      ['busy', ''],
-      ['here', 'fetch'],
-      ['here', 'fetch'],
-      ['away', 'fetch'],
-      ['busy', ''],
-      ['away', 'fetch'],
-      ['away', 'install'],
-    ],
+    why: 'it would be an older build',
+    status: { ...ready, rollback: {} },
+    away: updateTickMs,
+    does: ['fetch', 'fetch'],
   },
-  {
-    why: 'fetched, and left to them where a password is needed',
-    alone: false,
-    turns: [
-      ['away', 'fetch'],
-      ['away', 'fetch'],
-    ],
-  },
-])('an update is $why', ({ alone, turns }) => {
-  let [time, at, did] = [0, '', ''];
+  { why: 'the last look came to nothing', status: offline, does: ['look', 'look'] },
+])('an offered update while $why', ({ alone = true, away = 0, busy = false, does, status = ready }) => {
+  let [time, did] = [0, ''];
   const tick = createUpdateTick({
     updater: {
-      status: { state: 'available', phase: 'ready', version: 'b2' } satisfies UpdateStatus,
+      status,
       staged: 'waiting',
-      check: async () => {},
+      check: async () => void (did = 'look'),
       stage: async () => void (did = 'fetch'),
       install: async () => void (did = 'install'),
     },
     installsAlone: () => alone,
     fetchesAhead: () => true,
-    isInFront: () => at !== 'away',
-    isBusy: () => at === 'busy',
+    awayMs: () => away,
+    isBusy: () => busy,
     now: () => time,
   });
-  const done = turns.map(([next]) => {
-    [time, at, did] = [time + updateTickMs, next, ''];
+  const done = does.map(() => {
+    [time, did] = [time + updateTickMs, ''];
     tick();
-    return [next, did];
+    return did;
   });
-  expect(done).toEqual(turns);
+  expect(done).toEqual(does);
 });

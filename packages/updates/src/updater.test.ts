@@ -10,6 +10,7 @@ import { publishFolder } from '../../../dev/releases/publishFolder.ts';
 import { serveReleases } from '../../../dev/releases/serveReleases.ts';
 import { liftTimeLimits } from '../../system/src/lifecycle/timeLimits.testkit.ts';
 import { createReleaseFolder, releaseFiles } from './feed/releaseFeed.ts';
+import { signedFeed } from './feed/signature.ts';
 import { checkVerdict } from './feed/verdict.ts';
 import type { InstallOrder } from './install/installStep.ts';
 import { createRestartWait } from './install/restartWait.ts';
@@ -40,11 +41,7 @@ async function openRelease() {
     server.close();
     await rm(root, { recursive: true });
   });
-  async function publish(marks: object) {
-    await writeFile(join(folder, 'marks.json'), JSON.stringify(marks));
-    await publishFolder(folder, server.address, privateKey);
-  }
-  await publish({});
+  await publishFolder(folder, server.address, privateKey);
 
   const holders: RestartHolder[] = [];
   const log: string[] = [];
@@ -79,7 +76,7 @@ async function openRelease() {
     return Object.assign(updater, { told });
   }
   return {
-    ...{ folder, holders, log, open, publish, relaunch, server },
+    ...{ folder, holders, log, open, relaunch, server },
     download,
     says: async () => (await runFile(dest, [])).stdout.trim(),
     own: async () => (await readdir(own)).sort(),
@@ -204,11 +201,19 @@ test('two copies of one file download once, and both restart', async () => {
   expect([release.downloads().length, release.relaunch.mock.calls.length]).toEqual([1, 2]);
 });
 
-test('an offer that was withdrawn meanwhile gives way to what there is now', async () => {
+test.each<{ why: string; change: (linux: object) => object }>([
+  { why: 'was withdrawn', change: () => ({ bad: ['b2'] }) },
+  {
+    why: 'gives this kind of copy an older build now',
+    change: (linux) => ({ build: 'b3', linux: { ...linux, build: 'b0' } }),
+  },
+])('a release that $why leaves the running build as it is', async ({ change }) => {
   const release = await openRelease();
   const updater = release.open();
   await updater.check();
-  await release.publish({ bad: ['b2'] });
+  const file = join(release.folder, 'latest.json');
+  const latest = JSON.parse(await readFile(file, 'utf8')) as { linux: object };
+  await writeFile(file, JSON.stringify(signedFeed({ ...latest, ...change(latest.linux) }, privateKey)));
   await updater.install();
   expect([updater.status, await release.says()]).toEqual([{ state: 'up-to-date', current: 'b1' }, 'b1']);
 });

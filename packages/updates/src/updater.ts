@@ -281,7 +281,9 @@ export function createUpdater(parts: UpdaterParts) {
     log(`install: a ${kind} copy, so the browser downloads ${version}`);
     try {
       const { build, url } = await feed(isExact ? releaseFiles.feedOf(version) : releaseFiles.latest);
-      await parts.openDownload(String(url));
+      if (typeof url !== 'string')
+        throw new UpdateFailure('feed', `${build} has no download for ${platform.key}`, { detail: 'no_entry' });
+      await parts.openDownload(url);
       publish({ state: 'browser-download', version: build });
     } catch (failure) {
       hear({ ...errorOf(failure), install: true });
