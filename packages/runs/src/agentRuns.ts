@@ -55,7 +55,7 @@ export function createAgentRuns({ answersFile, computer, secrets, ...host }: Age
       if (ofOriginal.has(job.id)) job.sessionId = undefined;
       const isCopy = (table.find(job.id)?.projectPath ?? project) !== project;
       // What was to go on does so in the project that it was asked for.
-      if (isCopy || job.own.logged.ranIn !== project) {
+      if (isCopy || job.own.logged.writtenIn !== project) {
         job.heldUntil = undefined;
         job.own.logged.reopens = false;
       }

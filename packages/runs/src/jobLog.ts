@@ -95,10 +95,10 @@ export async function restoreJobs(
   return { jobs: restored.filter((job) => job !== undefined), highestNumber };
 }
 
-/** Runs that stand in the log of the folder that they ran in too: this project is a copy of that, and was not moved. */
+/** Runs that stand in the log of the folder that theirs names too: this project is a copy of that, and was not moved. */
 export async function runsOfOriginal(project: Folder, jobs: readonly JobRecord[]): Promise<Set<unknown>> {
   // A log that came from elsewhere names folders of another computer.
-  const places = new Set(jobs.filter(({ shipped }) => !shipped).map(({ own }) => own.logged.ranIn));
+  const places = new Set(jobs.filter(({ shipped }) => !shipped).map(({ own }) => own.logged.writtenIn));
   const others = [...places].filter((place) => place !== undefined && place !== '' && place !== project);
   const logs = await Promise.all(others.map((place) => readJobLog(place!)));
   return new Set(logs.flatMap((log) => log.jobs.map(({ id }) => id)));
@@ -148,7 +148,12 @@ export function createJobLog({ answersFile, hidden = () => [], secret }: LogPart
     record(job: JobRecord) {
       if (job.kind === 'mcp' || job.own.request.hidden) return;
       const shown = { ...publicJob(job), id: job.own.logged.id ?? job.id };
-      const whole = { ...(isLive(job) ? asCutOff(shown) : shown), ...(job.own.logged.reopens && { reopens: true }) };
+      const { ranIn, reopens } = job.own.logged;
+      const whole = {
+        ...(isLive(job) ? asCutOff(shown) : shown),
+        ...(reopens && { reopens }),
+        ...(ranIn && ranIn !== job.projectPath && { ranIn }),
+      };
       const told = JSON.parse(jsonWithout(hidden(job), whole)) as Fields;
       const isKnown = logged.has(job.id);
       logged.add(job.id);

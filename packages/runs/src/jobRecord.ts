@@ -114,6 +114,8 @@ export interface OwnJob {
     id?: string;
     /** The project's folder at that time: some agents find a conversation by it. */
     ranIn?: Folder;
+    /** The project's folder when the log was written last. The log of a copy names the original's. */
+    writtenIn?: Folder;
     /** The app quit while it worked: it goes on when its project is opened again. */
     reopens?: boolean;
   };

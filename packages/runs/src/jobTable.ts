@@ -303,6 +303,8 @@ export function createJobTable({ run, log }: JobTableParts) {
         job.projectPath = to;
         job.lane = laneOf(job);
         publish(job);
+        // What is to go on does so in no copy, so the log has to say that this is none.
+        if (job.heldUntil !== undefined || job.own.logged.reopens) log.record(job);
       }
     },
     /** A job at work becomes the latest request of another project's chat, once `prepare` has made that ready. */

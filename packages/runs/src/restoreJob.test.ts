@@ -35,7 +35,7 @@ test('what a job told comes back as it was', () => {
   };
   const { own, ...restored } = restoreJob(JSON.parse(JSON.stringify(job)) as typeof job, '/film', true)!;
   expect(restored).toEqual(job);
-  expect(own.logged).toEqual({ ranIn: '/film', reopens: false });
+  expect(own.logged).toEqual({ ranIn: '/film', writtenIn: '/film', reopens: false });
 });
 
 test.each([

@@ -9,7 +9,8 @@ export function restoreJob(logged: Fields, project: Folder, ranHere: boolean): J
   const read = readLoggedJob(logged);
   if (!read) return undefined;
   const own = newOwn();
-  own.logged = { ranIn: textOf(logged.projectPath), reopens: ranHere && logged.reopens === true };
+  const writtenIn = textOf(logged.projectPath);
+  own.logged = { ranIn: textOf(logged.ranIn) || writtenIn, writtenIn, reopens: ranHere && logged.reopens === true };
   const job: JobRecord = { ...read, projectPath: project, own };
   if (logged.motion && !job.motion) job.notice ??= 'The options this answer offered could not be shown again.';
   if (ranHere) return job;

@@ -2,7 +2,7 @@ import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
 import { existsSync } from 'node:fs';
-import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 
@@ -280,6 +280,20 @@ test('what a limit held back and what the quit cut off goes on after a new start
   expect((await reopen()).newest).toMatchObject({ id: cut, shipped: true });
   await writeFile(file, lines);
   expect((await reopen()).newest).toMatchObject({ continues: cut, status: 'running' });
+});
+
+test('what a limit holds back goes on in the project that was given another name meanwhile, and in no copy', async () => {
+  const { ended, folder, project, runs, send, start } = await openRuns();
+  const { heldUntil, id } = await ended(send('limit for 3600s'));
+  const [renamed, copy] = [join(folder, 'renamed'), join(folder, 'copy')];
+  await rename(project, renamed);
+  runs.moved(project, renamed);
+  await runs.end();
+  await cp(renamed, copy, { recursive: true });
+  const later = start().runs;
+  for (const place of [renamed, copy]) await later.open(place);
+  expect(later.table.list(renamed)[0]).toMatchObject({ id, heldUntil });
+  expect(later.table.list(copy)[0]!.heldUntil).toBeUndefined();
 });
 
 test("the app's own questions and work pass the chat by, and end with their project", async () => {
