@@ -78,7 +78,7 @@ export function rearrangeFrames(script: string, id: string, edit: Parameters<typ
 }
 
 /** Writes keyframes that stand in lists as percentages of the whole. */
-function arrayKeyframesToPercentages(script: string, id: string): string {
+export function arrayKeyframesToPercentages(script: string, id: string): string {
   return patchTween(script, id, (patch, { call, animation }) => {
     const entry = findEntry(call.varsArg, 'keyframes');
     if (!entry || !animation.keyframes || animation.keyframes.format === 'percentage') return false;

@@ -17,6 +17,18 @@ test.each([
     (s: string) => setMotionPath(s, '#a-to-1', {}),
     'tl.to("#a", { motionPath: { path: [{x: 0, y: 0}, {x: 100, y: 40}] }, keyframes: { "0%": { opacity: 0 }, "100%": { opacity: 1 } } });',
   ],
+  [
+    'a list becomes one of the same length',
+    'tl.to("#a", { keyframes: [{ x: 1, y: 1, duration: 1 }, { x: 2, y: 5, duration: 3 }] });',
+    (s: string) => setMotionPath(s, '#a-to-1', {}),
+    'tl.to("#a", { motionPath: { path: [{x: 1, y: 1}, {x: 2, y: 5}] }, duration: 4 });',
+  ],
+  [
+    'lists of values leave only the others',
+    'tl.to("#a", { keyframes: { x: [0, 5], y: [0, 3], opacity: [0, 1] }, duration: 2 });',
+    (s: string) => setMotionPath(s, '#a-to-1', {}),
+    'tl.to("#a", { motionPath: { path: [{x: 0, y: 0}, {x: 5, y: 3}] }, keyframes: { "0%": { opacity: 0 }, "100%": { opacity: 1 } }, duration: 2 });',
+  ],
   ['no path', PATH, (s: string) => removeMotionPath(s, '#a-to-1'), 'tl.to("#a", { x: 100, y: 40, duration: 1 });'],
   [
     'a bend',

@@ -1,5 +1,6 @@
 /** Changes of the path that a tween moves along. Waypoints are the x and y of its keyframes. */
 import type { AnyNode } from 'acorn';
+import { arrayKeyframesToPercentages } from './editFrames.ts';
 import { keyOf } from './evaluate.ts';
 import { findEntry, patchTween, removeEntries, type ScriptPatch } from './scriptPatch.ts';
 import type { ArcPath, ArcSegment, GsapAnimation, Point } from './types.ts';
@@ -11,7 +12,9 @@ export function setMotionPath(
   id: string,
   arc: { segments?: Partial<ArcSegment>[]; autoRotate?: ArcPath['autoRotate'] },
 ): string {
-  return patchTween(script, id, (patch, { call, animation }) => {
+  // The seconds that stand in a list are the tween's, and its x and y have to go one by one.
+  const prepared = arrayKeyframesToPercentages(script, id);
+  const written = patchTween(prepared, id, (patch, { call, animation }) => {
     const waypoints = waypointsOf(animation);
     const keyframes = findEntry(call.varsArg, 'keyframes');
     if (waypoints.length < 2 || call.varsArg.type !== 'ObjectExpression') return false;
@@ -39,6 +42,7 @@ export function setMotionPath(
     }
     return true;
   });
+  return written === prepared ? script : written;
 }
 
 export function removeMotionPath(script: string, id: string): string {

@@ -9,7 +9,8 @@ export type CheckedRenderOptions = { ok: true; options: EncoderOptions } | { ok:
 const isGiven = (value: unknown) => value !== undefined && value !== null;
 const isWhole = (value: unknown, most: number) =>
   Number.isInteger(value) && Number(value) >= 0 && Number(value) <= most;
-const isBitrate = (value: unknown) => typeof value === 'string' && /^(?=.*[1-9])\d+(?:\.\d+)?[kM]?$/i.test(value);
+/** To the encoder an "m" is a thousandth, which would be no limit at all. */
+const isBitrate = (value: unknown) => typeof value === 'string' && /^(?=.*[1-9])\d+(?:\.\d+)?[kKM]?$/.test(value);
 
 const rule =
   (name: string, isFine: (value: unknown) => boolean, must: string): Group =>
