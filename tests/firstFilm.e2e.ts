@@ -45,6 +45,9 @@ test('from a sentence to a file: an agent writes the film, hands correct it, and
   await page.getByRole('textbox').first().click();
   await page.keyboard.type('film frames');
   await page.getByRole('button', { name: 'Let’s go' }).click();
+  // What is typed on is for the agent, and no shortcut of the film that is still to come.
+  const box = page.getByRole('textbox', { name: 'Message' });
+  await box.and(page.locator(':focus')).waitFor();
   await finished(page, 1);
 
   const clip = page.getByRole('gridcell', { name: /^Numbered/ });
@@ -64,7 +67,6 @@ test('from a sentence to a file: an agent writes the film, hands correct it, and
   await page.keyboard.press('Space');
   await page.getByRole('button', { name: 'Play', exact: true }).waitFor();
 
-  const box = page.getByRole('textbox', { name: 'Message' });
   await box.click();
   await page.keyboard.type('blue');
   await page.keyboard.press('Enter');

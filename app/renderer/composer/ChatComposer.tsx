@@ -15,6 +15,7 @@ import { useChatPlace } from './prompt/ReplyContext.ts';
 import { useRuns } from '../runs/runList.ts';
 import { useFlag } from '../frame/flags.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
+import { hasComeBySending } from '../frame/project/projectSession.ts';
 import { failureSentence } from '../frame/reports.ts';
 import { useFirstVideo } from '../studio/buildState.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
@@ -115,8 +116,7 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
         ? 'Add to what it is doing'
         : 'Ask for a change',
     locked,
-    // Whoever has just sent the first words, on Home, goes on in them here.
-    autoFocus: atWork !== undefined,
+    autoFocus: hasComeBySending(),
     value: words,
     onChange: (next) =>
       store.setState({

@@ -24,6 +24,7 @@ import { pressesButton } from '../frame/buttonKeys.ts';
 import { keysNow } from '../frame/personKeys.ts';
 import { belongsToWriting, playsFilm } from '../frame/writingPlace.ts';
 import { toggleChat } from '../studio/layout/layout.ts';
+import { closeSideColumn } from '../studio/layout/sideColumn.ts';
 import { openGain } from '../timeline/view/gainDialog.ts';
 import { clipKeys, clipMeant, takeClipAlong } from '../timeline/clipKeys.ts';
 import { useShortcutSheet } from '../timeline/dock/ShortcutSheet.tsx';
@@ -150,7 +151,7 @@ const actions: Partial<Record<KeyActionId, (film: Film, press: KeyboardEvent) =>
   stop: ({ player }) => player.pause(),
   playOn: ({ player }, { repeat }) => repeat || shuttle(player, false),
   fullscreen: () => document.querySelector<HTMLElement>('[data-stage-fullscreen]')?.click(),
-  /** Lets go of one thing at a time: the tool, what is chosen, the scene. */
+  /** Lets go of one thing at a time: the tool, what is chosen, the scene, the panel beside the film. */
   cancel(film) {
     if (dropRecording() || closePrompt() || dropEmptyDraft(film)) return;
     const studio = useStudio.getState();
@@ -158,7 +159,8 @@ const actions: Partial<Record<KeyActionId, (film: Film, press: KeyboardEvent) =>
     const inHand = [studio.activeTool, studio.previewTool, toolOverTimeline(studio)];
     if (inHand.some((tool) => tool !== 'select')) takeTool('select');
     else if (selectedElementId !== null || stageSelection || rangeSelection) selectOnStage(null, null);
-    else film.leave();
+    else if (film.store.getState().scene) film.leave();
+    else closeSideColumn();
   },
   shortcuts: () => useShortcutSheet.setState({ open: true }),
   copy: ({ edits }) => !hasChosenText() && edits.onCopyClip(),

@@ -247,7 +247,9 @@ function UnlessChosen({ children }: { children: ReactNode }) {
   const seconds = spans.reduce((sum, { start, end }) => sum + end - start, 0);
   return (
     <span role="status" className="figures truncate px-1 text-tool text-ink-2">
-      {words} {words === 1 ? 'word' : 'words'}, {seconds.toFixed(1)} s
+      {words} {words === 1 ? 'word' : 'words'}
+      {/* Those that are struck take no time. */}
+      {seconds > 0 && `, ${seconds.toFixed(1)} s`}
     </span>
   );
 }

@@ -29,6 +29,9 @@ export function EditKindIcon({ kind = 'changed', size = 16 }: { kind: EditKind |
   );
 }
 
+/** Width by height from which a picture is seen whole. */
+const WIDE = 2.2;
+
 const thumb = 'grid h-[29px] w-12 flex-none place-items-center overflow-hidden rounded-[3.5px]';
 
 /** The small picture before a change. `film`: pictures of the film there, the best first. */
@@ -54,7 +57,11 @@ export function ChangePicture({ change, film }: { change: RunChange; film: reado
           src={src}
           draggable={false}
           onError={() => setBroken([...broken, src])}
-          className="h-[29px] w-12 object-cover"
+          // Of a line of words the middle alone would say nothing.
+          onLoad={({ currentTarget: { dataset, naturalHeight, naturalWidth } }) => {
+            if (naturalWidth > WIDE * naturalHeight) dataset.wide = '';
+          }}
+          className="h-[29px] w-12 object-cover data-wide:object-contain"
         />
       ) : type === 'page' && lines.length !== 1 ? (
         <Icon name="film" size={15} className="text-ink-3" />

@@ -10,12 +10,22 @@ export interface ProjectSwitch {
   reason: SwitchReason;
 }
 
-const useSession = create<{ project: RecentProject | null; switches: number }>(() => ({ project: null, switches: 0 }));
+interface Session {
+  project: RecentProject | null;
+  switches: number;
+  /** Of the latest switch. */
+  reason?: SwitchReason;
+}
+
+const useSession = create<Session>(() => ({ project: null, switches: 0 }));
 const listeners = new Set<(change: ProjectSwitch) => void>();
 
 export function currentProject(): RecentProject | null {
   return useSession.getState().project;
 }
+
+/** Whoever has just sent the first words of a project goes on writing there. */
+export const hasComeBySending = (): boolean => useSession.getState().reason === 'send';
 
 export function useProject(): RecentProject | null {
   return useSession(({ project }) => project);
@@ -30,7 +40,7 @@ export function projectSwitches(): number {
 export function setProject(to: RecentProject | null, reason: SwitchReason = to ? 'other' : 'home'): void {
   const { project: from, switches } = useSession.getState();
   const moved = from?.path !== to?.path;
-  useSession.setState({ project: to, switches: moved ? switches + 1 : switches });
+  useSession.setState({ project: to, ...(moved && { switches: switches + 1, reason }) });
   if (!moved) return;
   showProjectInUrl(to?.id);
   for (const listener of [...listeners]) listener({ from, to, reason });
