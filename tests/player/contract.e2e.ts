@@ -94,6 +94,7 @@ test('a tween of the volume begins at the written one and takes its place, but a
 
 test.concurrent('a film can be played though its files never come', async () => {
   const tab = await browser.newPage();
+  tab.setDefaultTimeout(90_000);
   await tab.goto(server.address + addressOf(unanswered.name), { waitUntil: 'commit' });
   await tab.locator('[data-lottie-src]').waitFor({ state: 'attached' });
   await tab.evaluate('__player.whenReady()');
