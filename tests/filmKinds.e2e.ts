@@ -9,6 +9,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { difference } from './player/smallFilm.testkit.ts';
+import { useRecordingBrowser } from './recordingBrowser.testkit.ts';
 
 const folder = 'tests/films/kinds';
 const libraries = [
@@ -26,6 +27,7 @@ const kinds = (await readdir(folder)).filter((name) => name.endsWith('.html'));
 const moments = [0.5, 1.6, 1];
 const rate = { num: 10, den: 1 };
 
+const early = useRecordingBrowser();
 let project: string;
 let browser: Browser;
 beforeAll(async () => {
@@ -67,7 +69,7 @@ async function exported(composition: string, warn: (sentence: string) => void): 
   const encoding = { format: 'png', quality: 'standard' } as const;
   const { signal } = new AbortController();
   // One page goes on from the first frame, the other begins in the middle.
-  const pages = { workers: 2 };
+  const pages = { workers: 2, early };
   await renderFilm({ folder: project, composition, output, rate, encoding, signal, tell: () => {}, warn, ...pages });
   const files = (await readdir(output)).toSorted();
   return Promise.all(moments.map((moment) => readFile(join(output, files[Math.round(moment * rate.num)]!))));
@@ -81,7 +83,7 @@ test.each(kinds)('%s', async (composition) => {
     if (!isWay) said.push(sentence);
   };
   const { signal } = new AbortController();
-  const stills = await takeStills({ folder: project, composition, signal, warn }, moments);
+  const stills = await takeStills({ folder: project, composition, signal, warn, early }, moments);
   const others = { preview: await previewed(composition), video: await exported(composition, warn) };
   const differing = Object.entries(others).map(async ([name, pictures]) => {
     const shares = await Promise.all(pictures.map((picture, at) => difference(picture, Buffer.from(stills[at]!))));

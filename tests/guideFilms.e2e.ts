@@ -8,12 +8,14 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { useRecordingBrowser } from './recordingBrowser.testkit.ts';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 /** Pieces leave the look to the film that they stand in. */
 const light = '<style>#film { color: #fff; font-size: 90px; }</style>';
 const guides = join(root, 'app/resources/skills');
 const paths = (await readdir(guides, { recursive: true })).toSorted();
+const recording = useRecordingBrowser();
 let project: string;
 
 /** The pages that agents are shown: whole films, and the pieces of films that stand in the texts. */
@@ -44,7 +46,8 @@ test.each(pages)('$why: has no mistakes, plays and moves', async ({ html }) => {
   expect(findings.filter(({ code }) => code !== unused)).toEqual([]);
 
   const warn = () => {}; // without a network other fonts take the place of those that are named
-  const stills = await takeStills({ folder: project, signal: AbortSignal.timeout(240_000), warn }, [0.5, 2.5]);
+  const request = { folder: project, signal: AbortSignal.timeout(240_000), warn, early: recording };
+  const stills = await takeStills(request, [0.5, 2.5]);
   const [early, late] = await Promise.all(stills.map((picture) => sharp(picture).resize(320).raw().toBuffer()));
   expect(new Set(late).size, 'colours of a picture that shows something').toBeGreaterThan(8);
   expect(late!.equals(early!), 'stands still').toBe(false);

@@ -39,9 +39,12 @@ test('the agent of a request is told of the project’s kit, and finds its logo 
   expect(await app.call('brandKits.picked', film)).toBe('default');
   await app.call('brandKits.pick', film, 'kit-nattlys');
   const before = await steps();
-  const { prompt } = await ask('Say hello');
-  expect(prompt).toContain('Colors: Roast #2A1A12 (primary)');
-  const [logo = ''] = /assets\/brand-kit\/kit-nattlys\/Logo-for-light[\w.-]+\.png/.exec(prompt)!;
+  // A message does not wait long: what has not come by then is here with the next one.
+  const logo = await until(async () => {
+    const { prompt } = await ask('Say hello');
+    expect(prompt).toContain('Colors: Roast #2A1A12 (primary)');
+    return /assets\/brand-kit\/kit-nattlys\/Logo-for-light[\w.-]+\.png/.exec(prompt)![0];
+  });
   expect(existsSync(join(film, logo))).toBe(true);
   expect(await steps()).toBe(before);
   await app.call('brandKits.pick', film, null);

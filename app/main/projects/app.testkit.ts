@@ -1,3 +1,4 @@
+import { useOwnFfmpeg } from '@vantora/ffmpeg/ownCopy.testkit.ts';
 import { createRecordingShell } from '@vantora/shell/recordingShell.ts';
 import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -27,6 +28,8 @@ export async function startInHome(files: Record<string, string>, more: InstallSt
     VANTORA_PROJECTS_ROOT: '',
     PATH: `${join(repository, 'dev/agent/bin')}${delimiter}${process.env.PATH}`,
   });
+  // Whatever the copy of the app can, newer ones can too, and they take ten times as long to start.
+  useOwnFfmpeg();
   let shell!: ReturnType<typeof createRecordingShell>;
   const { host } = await startApp({
     paths: { data: at('.data'), pages: at('.pages'), resources: join(repository, 'app/resources') },

@@ -102,7 +102,7 @@ test('an example film counts as changed once it is, not by being opened; a page 
   await writeWhole(join(path, file), html.replace(/(<[^<>]*data-composition-id[^<>]*>)/, '$1<p id="late">Late</p>'));
   const change = { elements: [{ file, id: 'late' }], films: [file, 'index.html'] };
   await until(async () => expect(await app.run('window.change')).toMatchObject(change));
-  expect(await isChanged()).toBe(true);
+  await until(async () => expect(await isChanged()).toBe(true));
   await app.call('watcher.stop');
   expect(await app.call('projects.trash', [path])).toMatchObject({ trashed: [path] });
 });

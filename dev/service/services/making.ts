@@ -105,9 +105,10 @@ const kinds: Kind[] = [
           await writeFile(still, first ?? (await drawPrompt(wish.prompt, [width * 1.25, height * 1.25], 0)));
           if (voice) await writeFile(sound, voice);
           // What it goes on from is the first frame, as it is; then the camera moves in.
-          const nearer = `${width}*(1+t/200)`;
+          const whole = `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`;
+          const nearer = "zoompan=z='1+on/4800':x='(iw-iw/zoom)/2':y='(ih-ih/zoom)/2':d=1:fps=24";
           const move = first
-            ? `scale=w='${nearer}':h=-1:eval=frame,crop=${width}:${height}`
+            ? `${whole},${nearer}:s=${width}x${height}`
             : `crop=${width}:${height}:x='(iw-ow)*t/${seconds}':y='(ih-oh)/2'`;
           return [
             ...['-loop', '1', '-framerate', '24', '-t', String(seconds), '-i', still],

@@ -7,11 +7,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { vi } from 'vitest';
 import { openHouse } from '../../../dev/service/house.ts';
-import { useOwnProbe } from '@vantora/ffmpeg/ownCopy.testkit.ts';
+import { useOwnFfmpeg } from '@vantora/ffmpeg/ownCopy.testkit.ts';
 
-/** The maker's services, a project, and somebody whose plan pays for all that is made for it. */
-export async function openMaking() {
-  useOwnProbe();
+/**
+ * The maker's services, a project, and somebody whose plan pays for all that is made for it. `newest`: with the computer's own
+ * FFmpeg, for work that the copy of the app cannot do.
+ */
+export async function openMaking({ newest = false } = {}) {
+  if (!newest) useOwnFfmpeg();
   const house = await openHouse({ scale: 0.25 });
   const project = await mkdtemp(join(tmpdir(), 'making-'));
   await mkdir(join(project, 'assets'));

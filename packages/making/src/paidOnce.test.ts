@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { openHouse } from '../../../dev/service/house.ts';
-import { useOwnProbe } from '@vantora/ffmpeg/ownCopy.testkit.ts';
+import { useOwnFfmpeg } from '@vantora/ffmpeg/ownCopy.testkit.ts';
 import {
   beginLife,
   type Life,
@@ -19,7 +19,7 @@ let house: Awaited<ReturnType<typeof openHouse>>;
 let root: string;
 
 beforeAll(async () => {
-  useOwnProbe();
+  useOwnFfmpeg();
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
   root = await mkdtemp(join(tmpdir(), 'vna-once-'));

@@ -1,4 +1,4 @@
-import { useOwnFfmpeg, useOwnProbe } from '@vantora/ffmpeg/ownCopy.testkit.ts';
+import { useOwnFfmpeg } from '@vantora/ffmpeg/ownCopy.testkit.ts';
 import type { StreamClip, StreamClipsStatus } from '@vantora/studio-contracts/streams/streamStatus.ts';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -25,7 +25,6 @@ let house: Awaited<ReturnType<typeof openHouse>>;
 const ends: (() => unknown)[] = [];
 beforeEach(async () => {
   useOwnFfmpeg();
-  useOwnProbe();
   folder = await mkdtemp(join(tmpdir(), 'streams-'));
   house = await openHouse();
 });

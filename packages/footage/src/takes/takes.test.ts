@@ -1,6 +1,6 @@
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
-import { useOwnFfmpeg, useOwnProbe } from '@vantora/ffmpeg/ownCopy.testkit.ts';
+import { useOwnFfmpeg } from '@vantora/ffmpeg/ownCopy.testkit.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { copyFile, mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -13,7 +13,6 @@ import { matchTables } from './matchTables.ts';
 import type { SubjectOf } from './personMatte.ts';
 
 beforeAll(() => {
-  useOwnProbe();
   useOwnFfmpeg();
 });
 afterAll(() => void vi.unstubAllEnvs());

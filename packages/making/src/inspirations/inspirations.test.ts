@@ -1,5 +1,4 @@
 import type { SavedInspirations } from '@vantora/studio-contracts/bridge/areas/inspirations.ts';
-import { useOwnProbe } from '@vantora/ffmpeg/ownCopy.testkit.ts';
 import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -7,7 +6,6 @@ import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import { createInspirations } from './inspirations.ts';
 
-useOwnProbe();
 const video = 'dev/films/frames/assets/numbered.mp4';
 
 async function openStore() {

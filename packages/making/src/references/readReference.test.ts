@@ -6,7 +6,7 @@ import { openMaking } from '../making.testkit.ts';
 import { createReferenceReader } from './readReference.ts';
 
 test('a long film is read from samples, once, and its times are those of the film', async () => {
-  const { close, parts, project, spent, tell } = await openMaking();
+  const { close, parts, project, spent, tell } = await openMaking({ newest: true });
   const stop = new AbortController();
   onTestFinished(async () => {
     stop.abort();

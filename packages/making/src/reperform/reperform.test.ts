@@ -83,7 +83,7 @@ async function film(file: string) {
 }
 
 async function begin() {
-  const { close, parts, project, spent } = await openMaking();
+  const { close, parts, project, spent } = await openMaking({ newest: true });
   onTestFinished(close);
   await film(join(project, 'assets/talk.mp4'));
   await runFfmpeg(['-f', 'lavfi', '-i', 'color=0x0000F0:s=400x400', '-frames:v', '1', join(project, 'assets/me.png')]);

@@ -13,7 +13,7 @@ import { speakAnew } from './speakAnew.ts';
 import { speakersOf } from './speakers.ts';
 
 let making: Awaited<ReturnType<typeof openMaking>>;
-beforeEach(async () => void (making = await openMaking()));
+beforeEach(async () => void (making = await openMaking({ newest: true })));
 afterEach(() => making.close());
 
 const wordsOf = (tones: readonly ToneWord[]): TranscriptWord[] =>

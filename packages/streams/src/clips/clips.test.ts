@@ -1,5 +1,5 @@
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
-import { useOwnFfmpeg, useOwnProbe } from '@vantora/ffmpeg/ownCopy.testkit.ts';
+import { useOwnFfmpeg } from '@vantora/ffmpeg/ownCopy.testkit.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import { blankPage } from '@vantora/core/source/blankPage.ts';
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
@@ -34,7 +34,6 @@ test.each([
 
 test('the copy of FFmpeg that comes with the app cuts a clip with teaser, flash and freeze, and one without sound', async () => {
   useOwnFfmpeg();
-  useOwnProbe();
   const file = join(folder, 'stream.mp4');
   await runFfmpeg([
     ...['-f', 'lavfi', '-i', 'testsrc=s=320x180:r=10:d=4', '-f', 'lavfi', '-i', 'sine=d=4', '-t', '4'],

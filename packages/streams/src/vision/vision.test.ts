@@ -1,4 +1,4 @@
-import { useOwnFfmpeg, useOwnProbe } from '@vantora/ffmpeg/ownCopy.testkit.ts';
+import { useOwnFfmpeg } from '@vantora/ffmpeg/ownCopy.testkit.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -14,7 +14,6 @@ const duration = 130;
 const signal = new AbortController().signal;
 beforeAll(async () => {
   useOwnFfmpeg();
-  useOwnProbe();
   folder = await mkdtemp(join(tmpdir(), 'vision-'));
   house = await openHouse();
   // Blue, but for ten seconds.

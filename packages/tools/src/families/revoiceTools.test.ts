@@ -6,7 +6,7 @@ import { speak } from '../../../../dev/speech/speak.ts';
 import { buildRevoiceTools } from './revoiceTools.ts';
 
 test('a clip plays on with another voice from the same moment; one that loops or says nothing known does not', async () => {
-  const making = await openMaking();
+  const making = await openMaking({ newest: true });
   try {
     const { parts, project } = making;
     const tones = await speak(join(project, 'assets/talk.mp4'), '1-4 _1 ^5-8');
