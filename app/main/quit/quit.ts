@@ -56,7 +56,7 @@ export interface QuitParts {
 }
 
 /** How far the quit has come, for those who look for what holds it up. */
-export interface QuitProgress {
+interface QuitProgress {
   phase: string;
   /** Names of the steps that still run. */
   open: ReadonlySet<string>;

@@ -142,7 +142,7 @@ export function createHost({ paths, env, shell, log, exit, say, tabsBefore, keep
 
   const { VANTORA_QUIT_TRACE: traceFile } = env;
   if (traceFile) {
-    const parts = { file: traceFile, progress: () => quit.progress, windows: () => shell.windows.all() };
+    const parts = { file: traceFile, quit, windows: () => shell.windows.all() };
     quit.step('windows', 'trace', () => startQuitTrace(parts));
   }
   quit.step('windows', 'main window', async () => {

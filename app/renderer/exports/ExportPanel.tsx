@@ -46,7 +46,7 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
   const offersStyles = useOffersStyles(project) && !isEmpty;
   const [tab, setTab] = useState<'video' | 'style'>('video');
   const cloud = useCloudChoice(project.path, film, choices.fps, place);
-  const { failed, finished, line, unreadable } = exports;
+  const { failed, finished, last, line, unreadable } = exports;
   const newest = line.length + failed.length === 0 ? finished?.[0] : undefined;
 
   // After a change the last export is no longer "ready".
@@ -106,7 +106,10 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
               onPick={pick}
             />
             <hr className="mt-1 mb-1.5 h-px border-0 bg-line" />
-            {newest && <FinishedVideo project={project} made={newest} isCurrent={exports.last?.current === true} />}
+            {newest && (
+              // The last one may have been taken off the list, and another may be a clip alone.
+              <FinishedVideo project={project} made={newest} isCurrent={last?.id === newest.id && last.current} />
+            )}
             <ExportLine
               project={project}
               exports={exports}

@@ -71,7 +71,11 @@ export async function readFinished(project: Folder): Promise<void> {
   try {
     const [finished, last] = await Promise.all([
       desktop.render.finishedExports(project),
-      desktop.render.lastExport(project),
+      // The films can be shown without it.
+      desktop.render.lastExport(project).catch((failure: unknown) => {
+        noteError(failure, 'lastExport');
+        return null;
+      }),
     ]);
     if (newestRead.get(project) === read) store.setState({ finished, last, unreadable: false });
   } catch (failure) {

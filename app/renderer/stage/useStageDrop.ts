@@ -1,4 +1,5 @@
 import { BLOCK_DRAG } from '@vantora/studio-contracts/dragTypes.ts';
+import type { Point, Size } from '@vantora/studio-contracts/units.ts';
 import { useState, type DragEvent } from 'react';
 import { isMediaDrag, readMediaDragList } from '../frame/mediaDrag.ts';
 import { useFilm } from '../studio/FilmContext.ts';
@@ -7,9 +8,12 @@ import { useFilm } from '../studio/FilmContext.ts';
 export function useStageDrop() {
   const { edits, player } = useFilm();
   const [over, setOver] = useState(false);
+  const pointOf = (event: DragEvent) => pointOnPicture(event, player.store.getState().size);
   const isBlock = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes(BLOCK_DRAG);
   const takes = (event: DragEvent) =>
-    isBlock(event) ? isOnPicture(event) : isMediaDrag(event.dataTransfer) || event.dataTransfer.types.includes('Files');
+    isBlock(event)
+      ? pointOf(event) !== null
+      : isMediaDrag(event.dataTransfer) || event.dataTransfer.types.includes('Files');
 
   return {
     over,
@@ -25,8 +29,8 @@ export function useStageDrop() {
       setOver(false);
       if (!takes(event)) return;
       event.preventDefault();
-      const block = event.dataTransfer.getData(BLOCK_DRAG);
-      if (block) return void edits.onBlockDrop(block, { playhead: player.playhead.time() });
+      const [block, point] = [event.dataTransfer.getData(BLOCK_DRAG), pointOf(event)];
+      if (block && point) return void edits.onBlockDrop(block, { playhead: player.playhead.time(), point });
       const media = readMediaDragList(event.dataTransfer);
       if (media.length) void edits.onMediaDrop(media);
       else void edits.onFileDrop([...event.dataTransfer.files]);
@@ -34,7 +38,10 @@ export function useStageDrop() {
   };
 }
 
-function isOnPicture({ clientX, clientY, currentTarget }: DragEvent): boolean {
-  const { bottom, left, right, top } = currentTarget.querySelector('[data-film-box]')!.getBoundingClientRect();
-  return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
+/** In pixels of the film; null beside its picture, and where there is none. */
+function pointOnPicture({ clientX, clientY, currentTarget }: DragEvent, film: Size): Point | null {
+  const box = currentTarget.querySelector('[data-film-box]')?.getBoundingClientRect();
+  if (!box) return null;
+  const [x, y] = [(clientX - box.left) / box.width, (clientY - box.top) / box.height];
+  return x >= 0 && x <= 1 && y >= 0 && y <= 1 ? { x: x * film.width, y: y * film.height } : null;
 }

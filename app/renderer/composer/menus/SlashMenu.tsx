@@ -77,7 +77,12 @@ export function SlashMenu({ commands, engine, parts }: SlashMenuProps) {
                 onPick={() => pick(index)}
               >
                 <span className="flex-1 truncate">
-                  /<MatchedText text={'command' in row ? row.command.name : skillName(row.skill)} query={typed.query} />
+                  /
+                  <MatchedText
+                    loosely
+                    text={'command' in row ? row.command.name : skillName(row.skill)}
+                    query={typed.query}
+                  />
                 </span>
                 <span className="flex items-center gap-1 text-ink-3">
                   {'skill' in row && row.skill.on && <Icon name="check" size={13} />}

@@ -62,6 +62,24 @@ const cases: Case[] = [
     whole: true,
     label: 'Move animation path',
   },
+  {
+    why: 'the last keyframe of its entrance was chosen',
+    call: TO.replace('.to', '.from'),
+    tweens: [running(['x'], null, 0)],
+    time: 3.01,
+    selected: 100,
+    becomes:
+      'tl.to("#a", { keyframes: { "0%": { x: 100, y: 0 }, "100%": { x: 90, y: 20 }, easeEach: "none" }, duration: 2, startAt: { x: 100, y: 0 }, immediateRender: true, ease: "none" }, 1);',
+  },
+  {
+    why: 'the first keyframe was chosen, before which it is at home',
+    call: 'tl.to("#a", { keyframes: { "0%": { x: 50, opacity: 0 }, "100%": { x: 0, opacity: 1 } }, duration: 2 }, 1);',
+    tweens: [{ ...running(['x', 'opacity'], 0), to: {} }],
+    time: 1,
+    selected: 0,
+    becomes:
+      'tl.to("#a", { keyframes: { "0%": { x: 90, opacity: 0, y: 20 }, "100%": { x: 0, opacity: 1, y: 0 } }, duration: 2 }, 1);',
+  },
   { why: 'it has made its entrance', call: TO.replace('.to', '.from'), tweens: [running(['x'], null)], time: 4 },
   {
     why: 'it has all but arrived, so its end is meant',

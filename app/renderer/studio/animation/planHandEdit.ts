@@ -9,7 +9,7 @@ import { relative, type Numbers } from './keyframeAtMoment.ts';
 import { valuesNamedBy, valuesWrittenIn } from './layerTweens.ts';
 import { planMoment, type Wish } from './planMoment.ts';
 import { PlanRefusal } from './planRefusal.ts';
-import { readMoment } from './readMoment.ts';
+import { chosenEnd, readMoment } from './readMoment.ts';
 import { whyFixed, whyNotEditable, type LayerPlan, type ScriptedLayer } from './scriptedLayer.ts';
 
 export type GestureKind = 'move' | 'size' | 'turn' | 'crop';
@@ -48,7 +48,9 @@ export function planHandEdit(layer: ScriptedLayer, edit: HandEdit): HandEditPlan
   const { kind, changes, by, whole, selected } = edit;
   const { motion } = GESTURES[kind];
   if (!motion) return planCrop(layer, edit);
-  const moment = readMoment(layer, MOTION_VALUES[motion], OWN_VALUES[motion]);
+  const resting = readMoment(layer, MOTION_VALUES[motion], OWN_VALUES[motion]);
+  const moment =
+    (!whole && resting.state === 'at-home' && chosenEnd(layer, MOTION_VALUES[motion], selected)) || resting;
   const road = ROADS[moment.state][whole ? 'whole' : 'now'];
   const hasTweens = layer.running.some(({ properties }) =>
     properties.some((name) => MOTION_VALUES[motion].includes(name)),

@@ -13,7 +13,7 @@ import {
   type Numbers,
   type WrittenTween,
 } from './keyframeAtMoment.ts';
-import type { Moment } from './readMoment.ts';
+import { SAME_FRAME, type Moment } from './readMoment.ts';
 import { whyFixed, whyNotEditable, type RunningTween, type ScriptedLayer } from './scriptedLayer.ts';
 
 /** One thing that is to change, such as the place from left to right. */
@@ -23,9 +23,6 @@ export interface Wish {
   /** The name among them that adds to all others, for a tween of its own beside one that takes no keyframe. */
   spare?: string;
 }
-
-/** Seconds: frames are seldom longer, and a playhead stands on a frame. */
-const SAME_FRAME = 0.05;
 
 /** `selected`: a chosen keyframe's place in its tween, in per cent. It is meant for as long as the playhead is there. */
 export function planMoment(

@@ -37,6 +37,23 @@ export function readMoment(layer: ScriptedLayer, wanted: readonly string[], own:
   return { state: next || set ? 'at-home' : 'still', holders: [], set, next };
 }
 
+/** Seconds: frames are seldom longer, and a playhead stands on a frame. */
+export const SAME_FRAME = 0.05;
+
+/** The first or last keyframe, which the person has chosen: it is meant, although the layer is at home there. */
+export function chosenEnd(
+  { running, time }: ScriptedLayer,
+  wanted: readonly string[],
+  selected: number | null | undefined,
+): Moment | undefined {
+  const holders = running.flatMap((tween) => {
+    const end = selected === 0 ? tween.start : selected === 100 ? tween.end : Infinity;
+    const isThere = Math.abs(end - time) < SAME_FRAME && tween.properties.some((name) => wanted.includes(name));
+    return isThere ? { ...tween, at: selected! } : [];
+  });
+  return holders.length > 0 ? { state: 'moving', holders } : undefined;
+}
+
 /** A tween that has only just begun, or has all but ended, shows a layer that stands still: nobody means a moment of it. */
 function phaseWithin(tween: RunningTween, wanted: readonly string[], values: Numbers) {
   const { at, from, to } = tween;

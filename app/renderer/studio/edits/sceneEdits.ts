@@ -2,21 +2,20 @@ import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { readClipTiming } from '@vantora/core/timing/clipTiming.ts';
 import { assignEditIds } from '@vantora/core/source/editIds.ts';
-import { lengthenFilm, readFilmSize } from '@vantora/core/source/filmSize.ts';
+import { lengthenFilm } from '@vantora/core/source/filmSize.ts';
 import { checkInsertionCycle, insertScene } from '@vantora/core/source/insertScene.ts';
-import { openSource, type OpenSource } from '@vantora/core/source/openSource.ts';
-import type { HtmlElement } from '@vantora/parsers/html/document.ts';
-import type { CatalogItem } from '@vantora/studio-contracts/bridge/areas/catalog.ts';
+import { openSource } from '@vantora/core/source/openSource.ts';
 import type { DropPlace, EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
-import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { Folder, Point, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { planNewTrackRow } from '../tracks/clipMoves.ts';
 import { useStudio } from '../store/studioStore.ts';
 import { blockPlace } from './blockPlace.ts';
 import { changeClips } from './changeClips.ts';
 import { fail, refuse, type EditParts, type ExpectEdit } from './editParts.ts';
+import { fitBlock, type FittedBlock } from './fitBlock.ts';
 import { insertInRow } from './insertInRow.ts';
 import { placeClips } from './placeClips.ts';
 
@@ -38,30 +37,18 @@ function inRow(html: string, id: string): string {
 type BlockDrop = Omit<DropPlace, 'track'> & { track?: number };
 
 type SceneEdits = Pick<EditCallbacks, 'onCompositionDrop' | 'onProjectSceneDrop'> & {
-  /** A block of the catalogue, as a clip: there, or where its kind belongs beside the playhead. */
-  onBlockDrop(name: string, at: BlockDrop | { playhead: Seconds }): Saved;
+  /**
+   * A block of the catalogue, as a clip: there, or where its kind belongs beside the playhead. `point`: of the picture, on
+   * which it was dropped.
+   */
+  onBlockDrop(name: string, at: BlockDrop | { playhead: Seconds; point: Point }): Saved;
 };
-
-type Block = Pick<CatalogItem, 'tags' | 'title'>;
-
-/** In a film of another shape a block is seen whole; a transition hides all of the picture. */
-function fitBlock(source: OpenSource, host: HtmlElement, html: string, { tags }: Block): void {
-  const [film, own] = [readFilmSize(source.text()), readFilmSize(html)];
-  if (!film || !own || (film.width === own.width && film.height === own.height)) return;
-  const [across, down] = [film.width / own.width, film.height / own.height];
-  const whole = Math.min(across, down);
-  const [x, y] = tags.includes('transition') ? [across, down] : [whole, whole];
-  const place = `left: ${Math.round((film.width - own.width * x) / 2)}px; top: ${Math.round((film.height - own.height * y) / 2)}px`;
-  const size = `width: ${own.width}px; height: ${own.height}px`;
-  const scale = `transform-origin: 0 0; transform: scale(${roundForSource(x)}, ${roundForSource(y)})`;
-  source.setAttribute(host, 'style', `position: absolute; ${place}; ${size}; ${scale}`);
-}
 
 /** Whole compositions, of this project or of another, as clips. */
 export function createSceneEdits(parts: SceneParts): SceneEdits {
   const { projectPath, edit, expect, read, page, blockReason, tell } = parts;
 
-  async function insert(path: ProjectPath, at: BlockDrop, step: StepInfo, block?: Block): Saved {
+  async function insert(path: ProjectPath, at: BlockDrop, step: StepInfo, block?: FittedBlock): Saved {
     const target = page();
     await checkInsertionCycle(target, path, (scene) => read(scene).catch(() => null));
     const html = await read(path);
@@ -109,7 +96,7 @@ export function createSceneEdits(parts: SceneParts): SceneEdits {
     if (!('playhead' in at)) return insert(target, at, step, { tags, title });
     const duration = compositionFactsOf(await read(target))?.duration ?? 5;
     const { start } = blockPlace(useStudio.getState().elements, { tags, duration }, at.playhead);
-    return insert(target, { start }, step, { tags, title });
+    return insert(target, { start }, step, { tags, title, point: at.point });
   }
 
   async function addProject(project: Folder, at: DropPlace): Saved {

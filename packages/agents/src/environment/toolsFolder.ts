@@ -26,6 +26,8 @@ interface ToolsParts {
 const personZdotdir = 'VNA_PERSON_ZDOTDIR';
 const quoted = (text: string) => `'${text.replaceAll("'", String.raw`'\''`)}'`;
 
+const commandWord = (text: string) => `"${text.replaceAll('%', '%%')}"`;
+
 const noSkills =
   "skills: nothing installed. Agents in the Vantora app do not install skills into the person's folders; the person can run this command in a Terminal.";
 
@@ -40,6 +42,25 @@ for word in "$@"; do
   esac
 done
 ${real ? `exec ${quoted(real)} "$@"` : 'echo "npx: not found" >&2; exit 127'}`;
+
+/** The same for the shells of Windows: the module runs what is meant, or says with this code that it is another's. */
+const notOwn = 222;
+const npxModule = `const words = process.argv.slice(2);
+const at = words.findIndex((word) => !word.startsWith('-'));
+const [, name] = /^(vantora|skills)(?:@|$)/.exec(words[at] ?? '') ?? [];
+if (!name) process.exit(${notOwn});
+process.argv = [process.argv[0], require.resolve('../node_modules/' + name + '/cli.js'), ...words.slice(at + 1)];
+require(process.argv[1]);
+`;
+const npxCommand = (node: string, module: string, real: string | undefined) =>
+  [
+    '@echo off',
+    'setlocal DisableDelayedExpansion',
+    `${commandWord(node)} ${commandWord(module)} %*`,
+    `if not %errorlevel%==${notOwn} exit /b %errorlevel%`,
+    real ? `${commandWord(real)} %*` : 'echo npx: not found>&2& exit /b 127',
+    '',
+  ].join('\r\n');
 
 /** Asked by a signal, a command that has come to a halt says what it waits for. Node's whole report would name its tokens. */
 const hangReportScript = (folder: Folder) => `process.on('SIGUSR2', () => {
@@ -90,7 +111,7 @@ export async function prepareAgentCli(parts: ToolsParts) {
 
   function launcher(path: string, ...command: string[]) {
     script(path, `exec ${command.map((word) => quoted(isWindows ? word.replaceAll('\\', '/') : word)).join(' ')} "$@"`);
-    const line = command.map((word) => `"${word.replaceAll('%', '%%')}"`).join(' ');
+    const line = command.map(commandWord).join(' ');
     if (isWindows) files.set(`${path}.cmd`, `@echo off\r\nsetlocal DisableDelayedExpansion\r\n${line} %*\r\n`);
   }
 
@@ -123,7 +144,7 @@ export async function prepareAgentCli(parts: ToolsParts) {
   }
   // PowerShell would take the script that lies beside the person's npm, and Windows lets many run no scripts.
   const theirNpm = isWindows && hasNode ? findProgram('npm.cmd', own) : undefined;
-  if (theirNpm) files.set(join(runtime, 'npm.cmd'), `@echo off\r\n"${theirNpm.replaceAll('%', '%%')}" %*\r\n`);
+  if (theirNpm) files.set(join(runtime, 'npm.cmd'), `@echo off\r\n${commandWord(theirNpm)} %*\r\n`);
   for (const [name, program] of Object.entries(programs)) {
     if (!findProgram(name, own)) launcher(join(runtime, name), program);
   }
@@ -132,7 +153,12 @@ export async function prepareAgentCli(parts: ToolsParts) {
     join(bin, 'npx'),
     npxScript(bin, files.has(join(runtime, 'npx')) ? join(runtime, 'npx') : findProgram('npx', own)),
   );
-  if (!isWindows) {
+  if (isWindows) {
+    const module = join(folder, 'npx-words', 'npx.js');
+    const brought = join(runtime, 'npx.cmd');
+    const real = files.has(brought) ? brought : findProgram('npx.cmd', own);
+    files.set(module, npxModule).set(join(bin, 'npx.cmd'), npxCommand(process.execPath, module, real));
+  } else {
     if (!findProgram('timeout', own)) script(join(bin, 'timeout'), timeoutScript);
     // npm puts the programs of the folder that it works in before all others.
     script(npmShell, `PATH=${quoted(bin)}:$PATH exec /bin/sh "$@"`);

@@ -180,6 +180,20 @@ test("on Windows an agent's npm is the person's own, as a command that PowerShel
   expect(await readFile(join(runtime, 'npm.cmd'), 'utf8')).toBe(`@echo off\r\n${command}\r\n`);
 });
 
+test('on Windows too "npx vantora" is the app, and any other npx is the person\'s own', async () => {
+  const [entry, folder, theirs] = [join(home, 'entry.mjs'), join(home, 'tools'), join(home, 'node')];
+  await writeWhole(entry, 'console.log(process.argv.slice(2).join("|"))');
+  for (const name of ['node', 'npx', 'npx.cmd']) await writeWhole(join(theirs, name), '', { mode: 0o755 });
+  await prepareAgentCli({ folder, entry, entryEnv: {}, env: { PATH: theirs }, platform: 'win32' });
+  const module = join(folder, 'npx-words/npx.js');
+  const { stdout } = await runFile(process.execPath, [module, '-y', 'vantora@latest', 'lint', 'a b']);
+  expect(stdout).toBe('lint|a b\n');
+  const command = await readFile(join(folder, 'npx.cmd'), 'utf8');
+  const [, code] = /==(\d+) exit/.exec(command)!;
+  await expect(runFile(process.execPath, [module, 'serve'])).rejects.toMatchObject({ code: Number(code) });
+  expect(command).toContain(`\r\n"${join(theirs, 'npx.cmd')}" %*\r\n`);
+});
+
 test('a command that has come to a halt says what it waits for, and none of its variables', async () => {
   const [entry, folder] = [join(home, 'entry.mjs'), join(home, 'tools')];
   const halt =
