@@ -46,6 +46,7 @@ function SignInCard({ other, row, state }: CardProps & { other: EngineRow | unde
       {state.forSend && state.step === 'sign-in' && (
         <p className="text-ink-2">Your message is kept and goes once you are in.</p>
       )}
+      {state.step === 'sign-in' && <Failure of={state} />}
       <div className={`flex gap-x-1 gap-y-2 ${isOnePress ? 'flex-wrap' : 'flex-col empty:hidden'}`}>
         <StepBody row={row} state={state} />
         {!isIn && state.step !== 'signing-in' && (
@@ -63,7 +64,8 @@ function SignInCard({ other, row, state }: CardProps & { other: EngineRow | unde
   );
 }
 
-function FullAccessCard({ row, state: { checking, failure } }: CardProps) {
+function FullAccessCard({ row, state }: CardProps) {
+  const { checking } = state;
   const { id, label, whyFullAccess = `${label} has no approval checks of its own` } = row;
   return (
     <Card
@@ -77,11 +79,7 @@ function FullAccessCard({ row, state: { checking, failure } }: CardProps) {
       <p className="text-ink-2">
         {whyFullAccess}, so it runs only with Full access. Your message is kept and goes once it is on.
       </p>
-      {failure && (
-        <p role="alert" className="text-failed select-text">
-          {failure.message}
-        </p>
-      )}
+      <Failure of={state} />
       <div className="flex gap-1">
         <Button kind="solid" busy={checking} onClick={() => void giveFullAccess(id)}>
           {checking ? 'Turning on' : 'Turn on'}
@@ -91,6 +89,13 @@ function FullAccessCard({ row, state: { checking, failure } }: CardProps) {
     </Card>
   );
 }
+
+const Failure = ({ of: { failure } }: { of: ConnectState }) =>
+  failure && (
+    <p role="alert" className="text-failed select-text">
+      {failure.message}
+    </p>
+  );
 
 type CardParts = Omit<ComponentProps<typeof DockCard>, 'title'> & { row: EngineRow; title: string };
 

@@ -22,6 +22,7 @@ import { bubbleLook } from './bubbleLook.ts';
 import { MomentRows, SentReferences } from './SentThings.tsx';
 import { RequestFrame } from './RequestFrame.tsx';
 import { SentWords } from './SentWords.tsx';
+import { splitFileMentions } from './sentParts.ts';
 
 interface RequestBubbleProps {
   job: AgentJob;
@@ -40,10 +41,15 @@ export const RequestBubble = memo(
       ...referencesOf(words, 'file').map(({ path }) => path),
       ...(sent?.rows ?? []).flatMap((row) => [row.file?.path, row.still?.path]),
     ];
+    const mentions = splitFileMentions(
+      words,
+      attachments.map(({ name = '' }) => name),
+    );
+    const isMentioned = (name?: string) => mentions.some((piece) => 'file' in piece && piece.file === name);
     // The still of a comment stands in that comment's own card.
     const files = attachments.filter(
       ({ kind, name, path }) =>
-        isFile(kind, path) && !stillAddress(film.id, path) && !named.includes(path) && !words.includes(`@${name}`),
+        isFile(kind, path) && !stillAddress(film.id, path) && !named.includes(path) && !isMentioned(name),
     );
     const hasMarks = !sent && (job.gestures?.length ?? 0) > 1;
     const isAlone = threadIds.length === 1;

@@ -1,6 +1,6 @@
 import type { EngineRow, SetupResult } from '@vantora/studio-contracts/agents/engineList.ts';
 import { afterEach, expect, test } from 'vitest';
-import { useAgentChoice } from '../agents/agentChoice.ts';
+import { chooseEngine, useAgentChoice } from '../agents/agentChoice.ts';
 import { fakeDesktop } from '../desktop.testkit.ts';
 import { useModelAsk } from '../agents/modelAsk.ts';
 import { agentForSend, closeConnect, installAgent, openConnect, signInAgent } from './connectAgent.ts';
@@ -101,4 +101,23 @@ test('a model that the account of a sign-in does not have is asked about before 
   await expect.poll(() => useModelAsk.getState().note).toContain('“old”');
   useModelAsk.setState({ note: null });
   expect(await ended).toBe('stays');
+});
+
+test('an agent that is chosen in the place of a model that is gone is signed in to before the held request goes', async () => {
+  const [claude, codex]: EngineRow[] = [
+    { ...signedOut, state: 'ready' },
+    { ...signedOut, id: 'codex', selected: false },
+  ];
+  let chosen = 'claude';
+  const engines = async () => ({ rows: [claude!, codex!].map((row) => ({ ...row, selected: row.id === chosen })) });
+  const models = async () => [];
+  fakeDesktop({ agent: { engines, models, chooseEngine: async (id: string) => void (chosen = id) } });
+  const known = { id: 'new', name: 'New', isDefault: true, effortOptions: [] };
+  const picks = { claude: { model: 'old' } };
+  useAgentChoice.setState({ engines: [claude!, codex!], known: true, models: { claude: [known] }, picks });
+  agentForSend(null).catch(() => {});
+  await expect.poll(() => useModelAsk.getState().note).toContain('“old”');
+  void chooseEngine('codex', null, 'home');
+  useModelAsk.setState({ note: null });
+  await expect.poll(() => useConnect.getState()).toMatchObject({ agent: 'codex', step: 'sign-in', forSend: true });
 });

@@ -45,9 +45,11 @@ export async function assertAgentReady(project: Folder): Promise<void> {
 
 /** Leads the person to an agent and a model that can take a request. Fails with `SendCancelled` when they give up. */
 export async function agentForSend(project: Folder | null, guide?: GuideRequest): Promise<void> {
-  if (isKnownReady(project)) return;
-  await waitForAgent(project, guide);
-  if (!(await modelForSend(project))) throw new SendCancelled();
+  // Whoever is asked for a model may choose another agent, which may lack something else.
+  while (!isKnownReady(project)) {
+    await waitForAgent(project, guide);
+    if (!(await modelForSend(project))) throw new SendCancelled();
+  }
 }
 
 /** The same for those who only want to know; a failure is told. */
@@ -224,13 +226,17 @@ export async function installAgent(agent: string): Promise<void> {
 
 export async function takeAgent(agent: string, from = 'connect_sheet'): Promise<void> {
   const mine = (latest += 1);
-  const { project } = useConnect.getState();
-  set({ agent, checking: true, failure: null });
+  const { place, project, step } = useConnect.getState();
+  // The card in the chat speaks of the agent before until this one is chosen; a sign-in to that one is over.
+  if (place !== 'chat') set({ agent });
+  set({ step: step === 'signing-in' ? 'sign-in' : step, checking: step !== 'full-access', failure: null });
   const tell = (why: string, wasChosen: boolean) => {
     const what = wasChosen ? 'is your agent now, but the agent list could not be read' : 'could not be made your agent';
     if (mine === latest) set({ checking: false, failure: { message: `${nameOf(agent)} ${what}: ${why}` } });
   };
-  if ((await chooseEngine(agent, project, from, tell)) && mine === latest) apply(rowOf(agent));
+  if (!(await chooseEngine(agent, project, from, tell)) || mine !== latest) return;
+  set({ agent });
+  apply(rowOf(agent));
 }
 
 export async function signInAgent(agent: string): Promise<void> {

@@ -67,8 +67,9 @@ function readCommand(item: Fields, done: boolean, emit: Emit): void {
 
 /** The command itself, without the shell that it is handed to. */
 export function innerCommand(command: string): string {
-  const inner = /^(?:\S*\/)?(?:ba|z)?sh -l?c (['"])([\s\S]*)\1$/.exec(command);
-  return inner ? inner[2]! : command;
+  // One word stands there without quotes.
+  const inner = /^(?:\S*\/)?(?:ba|z)?sh -l?c (?:(['"])([\s\S]*)\1|([^\s'"]+))$/.exec(command);
+  return inner?.[2] ?? inner?.[3] ?? command;
 }
 
 /** One item may change many files; each is a step. */
