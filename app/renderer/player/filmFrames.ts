@@ -184,7 +184,21 @@ export function createFilmFrames({ takesParked, on, heard, prepare, dress, silen
       return false;
     }
     next = film;
+    void lookAfter(shown, film);
     return true;
+  };
+
+  /**
+   * One that hangs lets no other film of its process arrive, and would hold up the next one until the longest time is over.
+   * A busy computer may miss one question.
+   */
+  const lookAfter = async (before: Film, film: Film) => {
+    const isSilent = async () => before.answers && (await before.link.request('assets-loading')) === null;
+    if (!((await isSilent()) && (await isSilent())) || shown !== before || film !== next || film.hasArrived) return;
+    dropNext();
+    remove(shown);
+    shown = undefined;
+    silent(false);
   };
 
   return {

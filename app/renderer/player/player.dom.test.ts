@@ -6,6 +6,8 @@ interface FakeFrame {
   say: (type: string, fields?: object) => void;
   seeks: number[];
   sent: string[];
+  /** From now on no request is answered. */
+  hang: () => void;
 }
 const made = vi.hoisted((): FakeFrame[] => []);
 
@@ -16,7 +18,7 @@ vi.mock('./previewLink.ts', () => ({
     const sent: string[] = [];
     let resolve: (answer: null) => void;
     const promise = new Promise<null>((settle) => (resolve = settle));
-    made.push({ say: (type, fields) => tell({ type, ...fields }), seeks, sent });
+    made.push({ say: (type, fields) => tell({ type, ...fields }), seeks, sent, hang: () => resolve(null) });
     return {
       send(action: string, { timeSeconds }: { timeSeconds: number }) {
         if (action === 'seek') seeks.push(timeSeconds);
@@ -77,6 +79,14 @@ test('a film that did not answer does not take away the sound one after it', asy
   paint(mended);
   await vi.advanceTimersByTimeAsync(1);
   expect(player.store.getState()).toMatchObject({ at: 'painted', failures: [] });
+});
+
+test('a film that hangs is taken away instead of holding up the next one', async () => {
+  const { player, first, load } = open();
+  load();
+  first.hang();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(player.store.getState().at).toBe('empty');
 });
 
 test('the time in which a film must answer runs only once its page is there', async () => {
