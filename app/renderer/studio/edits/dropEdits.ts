@@ -8,6 +8,7 @@ import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { planNewTrackRow } from '../tracks/clipMoves.ts';
+import { progressNotice } from '../../frame/notices/noticeStore.ts';
 import { frameToken } from '../../frame/project/frameTokens.ts';
 import { rowsOf } from '../tracks/trackRows.ts';
 import { importFiles } from '../saves/importFiles.ts';
@@ -32,8 +33,12 @@ type DropParts = Pick<EditParts, 'projectId' | 'edit' | 'blockReason' | 'playhea
   ExpectEdit;
 
 const STILL_SECONDS: Seconds = 5;
-/** Of a file that does not answer. Milliseconds. */
-const LONGEST_READ = 3_000;
+/** Of a file that does not answer, in milliseconds. A recording whose length is only guessed would lose its end. */
+const LONGEST_READ = 60_000;
+/** So long the browser may take once the app knows the length. Milliseconds. */
+const LONGEST_SECOND_READ = 3_000;
+/** Milliseconds. */
+const UNNOTICED = 400;
 const DROPPED = 'Dropped on timeline';
 const NO_CLIPS = 'Only pictures, videos and sounds become clips.';
 const isClip = (kind: MediaKind): kind is PlacedMedium['kind'] =>
@@ -53,7 +58,7 @@ export function createDropEdits(parts: DropParts): DropEdits {
   ): Saved {
     const media = paths.filter((path) => isClip(kindOf(path)));
     if (media.length === 0) return refuse(tell, NO_CLIPS);
-    const recordings = await Promise.all(media.map((path) => readRecording(projectId, path)));
+    const recordings = await readRecordings(projectId, media);
     const { elements } = useStudio.getState();
     const sound = kindOf(media[0]!) === 'audio';
     const row = at?.insertRow === undefined ? undefined : planNewTrackRow(elements, at.insertRow, sound);
@@ -150,6 +155,18 @@ async function takeFromLibrary(projectId: string, sha: string, undo: OneUndo): P
   return files.map(({ relPath }) => relPath);
 }
 
+async function readRecordings(projectId: string, paths: readonly ProjectPath[]) {
+  let notice: ReturnType<typeof progressNotice> | undefined;
+  const words = paths.length === 1 ? 'Putting it on the timeline' : `Putting ${paths.length} files on the timeline`;
+  const timer = setTimeout(() => (notice = progressNotice('media', words)), UNNOTICED);
+  try {
+    return await Promise.all(paths.map((path) => readRecording(projectId, path)));
+  } finally {
+    clearTimeout(timer);
+    notice?.end();
+  }
+}
+
 /** How long a recording is, and whether it can be heard; a still stands for a while. */
 async function readRecording(projectId: string, path: ProjectPath): Promise<Pick<PlacedMedium, 'duration' | 'silent'>> {
   const kind = kindOf(path);
@@ -168,7 +185,7 @@ async function readRecording(projectId: string, path: ProjectPath): Promise<Pick
   await new Promise((settle) => {
     medium.addEventListener('loadedmetadata', settle, { once: true });
     medium.addEventListener('error', settle, { once: true });
-    setTimeout(settle, LONGEST_READ);
+    void facts.then((found) => setTimeout(settle, found?.durationSeconds ? LONGEST_SECOND_READ : LONGEST_READ));
     medium.src = address;
   });
   const { duration } = medium;
