@@ -56,7 +56,10 @@ export function useDrawnTime(viewport: RefObject<HTMLElement | null>, headers: n
       const anchor = state.anchor ?? restingPoint(scale ?? wanted);
       scale = wanted;
       element.style.setProperty('--pps', String(scale));
-      element.scrollTo({ left: seesWhole(state, duration) ? 0 : anchoredScroll(anchor, scale) });
+      const left = seesWhole(state, duration) ? 0 : anchoredScroll(anchor, scale);
+      element.scrollTo({ left });
+      // The view of a whole film has no room to scroll in before it is drawn anew.
+      if (element.scrollLeft < left - 1) requestAnimationFrame(() => scale === wanted && element.scrollTo({ left }));
       look();
       window.clearTimeout(settling);
       settling = window.setTimeout(draw, SETTLE);
