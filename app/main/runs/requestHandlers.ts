@@ -205,10 +205,12 @@ export function buildRequestHandlers(
     },
     'agent:newChat': (_event, project) => changeChat(project, () => chatStore.begin(project)),
     'agent:forkChat': (_event, project, id) =>
-      changeChat(project, async () => {
-        const { current: forkOf } = await chatStore.state(project);
-        return chatStore.begin(project, { forkOf, ...(typeof id === 'string' && /^[\w-]{1,80}$/.test(id) && { id }) });
-      }),
+      changeChat(project, () =>
+        chatStore.fork(project, {
+          isEmpty: (chat) => !table.list(project).some(({ chatStart }) => chatStart?.id === chat),
+          ...(typeof id === 'string' && /^[\w-]{1,80}$/.test(id) && { id }),
+        }),
+      ),
     'agent:selectChat': (_event, project, chat) => changeChat(project, () => chatStore.select(project, chat)),
 
     /** The project on the screen keeps its agent ready for the next words. */

@@ -19,6 +19,11 @@ function readState(value: unknown): ChatState {
   return { starts: known, current: known.some(({ id }) => id === current) ? textOf(current) : null };
 }
 
+function withChat({ starts }: ChatState, start: ChatState['starts'][number]): ChatState {
+  const isKnown = starts.some(({ id }) => id === start.id);
+  return { starts: isKnown ? starts : [...starts, start], current: start.id };
+}
+
 /** As the requests that were sent in them tell: the latest chat is the one that is open. */
 async function chatsIn(project: Folder): Promise<ChatState> {
   const { jobs } = await readJobLog(project);
@@ -49,10 +54,15 @@ export function createChatStore() {
     },
     /** `forkOf`: the chat whose turns up to now count as said; null is the first one. */
     begin: (project: Folder, { forkOf, id = randomUUID() }: { forkOf?: string | null; id?: string } = {}) =>
-      change(project, ({ starts }) => {
-        if (starts.some((start) => start.id === id)) return { starts, current: id };
-        const start = { id, at: Date.now(), ...(forkOf !== undefined && { forkOf }) };
-        return { starts: [...starts, start], current: start.id };
+      change(project, (state) => withChat(state, { id, at: Date.now(), ...(forkOf !== undefined && { forkOf }) })),
+    /** A chat that goes on from a copy of the open one. */
+    fork: (project: Folder, { id = randomUUID(), isEmpty }: { id?: string; isEmpty: (chat: string) => boolean }) =>
+      change(project, (state) => {
+        const open = state.starts.find((start) => start.id === state.current);
+        // A fork in which nothing was said yet holds what its own chat held as it left that.
+        if (open?.forkOf !== undefined && isEmpty(open.id))
+          return withChat(state, { id, at: open.at, forkOf: open.forkOf });
+        return withChat(state, { id, at: Date.now(), forkOf: state.current });
       }),
     select: (project: Folder, chat: string | null) =>
       change(project, ({ starts }) => readState({ starts, current: chat })),

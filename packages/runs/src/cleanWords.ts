@@ -11,11 +11,21 @@ export function cleanAnswer(text: string): string {
   return withoutCards(text.replace(hiddenBlocks, '')).trim();
 }
 
+/** Around words: those within a name, such as "my_film" or "*.html", belong to it. */
+const emphasis = [
+  /(?<![\p{L}\p{N}*])(\*{1,3})(?![\s*])(.*?[^\s*])\1(?![\p{L}\p{N}*])/gu,
+  /(?<![\p{L}\p{N}_])(_{1,3})(?![\s_])(.*?[^\s_])\1(?![\p{L}\p{N}_])/gu,
+  /(?<!`)(`{1,3})(?!`)(.*?[^`])\1(?!`)/g,
+];
+/** Of headings, quotes and lists; or a whole line that only divides. */
+const lineStart = /^\s*(?:(?:[#>]+|[*-]+)(?:\s+|$))+|^\s*`{3}.*$/;
+
 /** One line for small places: without marks of Markdown. */
 export function cleanLine(text: string, most = 80): string {
   const line = cleanAnswer(text)
     .split('\n')
-    .map((part) => part.replace(/^[#>\s*-]+|[*`_]{1,3}(?=\S)|(?<=\S)[*`_]{1,3}/g, '').trim())
+    .map((part) => part.slice(0, 1000).replace(lineStart, ''))
+    .map((part) => emphasis.reduce((words, marks) => words.replace(marks, '$2'), part).trim())
     .find(Boolean);
   return line && line.length > most ? `${line.slice(0, most - 1).trimEnd()}…` : (line ?? '');
 }

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 
 import { createGuideCopies } from '@vantora/agents/skills/guideCopies.ts';
 import { createRunGuides } from '@vantora/agents/skills/runGuides.ts';
+import { createChatStore } from './chats.ts';
 import { conversationOf } from './conversation.ts';
 import { createJobControls } from './jobControls.ts';
 import { openJobs } from './jobs.testkit.ts';
@@ -34,6 +35,17 @@ test('a fork hears all that led to it, and never writes into the conversation th
   await say('too late', 0, 25);
   const { heard, resume } = conversationOf(send({ chatStart: chats[2] }), table.all());
   expect([resume, heard.map(({ text }) => text)]).toEqual([undefined, ['one', 'two']]);
+});
+
+test('a fork of a fork in which nothing was said goes on from the same words', async () => {
+  const { end, project, send, table } = await openJobs();
+  const chats = createChatStore();
+  const isEmpty = (chat: string) => !table.all().some(({ chatStart }) => chatStart?.id === chat);
+  await end(send({ instruction: 'one' }), { startedAt: 1, sessionId: 'session' });
+  await chats.fork(project, { isEmpty });
+  await chats.fork(project, { isEmpty });
+  const next = send({ chatStart: await chats.current(project) });
+  expect(conversationOf(next, table.all()).heard.map(({ text }) => text)).toEqual(['one']);
 });
 
 test('standing instructions and skills go into a conversation once, and again when they have changed', async () => {

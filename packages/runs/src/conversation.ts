@@ -67,9 +67,10 @@ function canResume(turn: JobRecord, among: readonly JobRecord[]): boolean {
   return !among.some((other) => other.sessionId === turn.sessionId && other.endedAt === undefined);
 }
 
-function wordsOf({ ask, engine, instruction, message, shipped, startedAt, endedAt, status }: JobRecord): EarlierTurn[] {
-  const from = { engine, ...(shipped && { shipped: true as const }) };
-  const asked: EarlierTurn = { ...from, role: 'user', text: ask || instruction, time: startedAt };
+function wordsOf({ ask, engine, instruction, message, startedAt, endedAt, status, ...turn }: JobRecord): EarlierTurn[] {
+  const from = { engine, ...(turn.shipped && { shipped: true as const }) };
+  const unheard = status !== 'done' && !turn.sessionId && { unheard: true as const };
+  const asked: EarlierTurn = { ...from, ...unheard, role: 'user', text: ask || instruction, time: startedAt };
   if (status !== 'done' || !message) return [asked];
   return [asked, { ...from, role: 'assistant', text: message, time: endedAt ?? startedAt }];
 }

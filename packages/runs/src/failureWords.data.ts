@@ -69,7 +69,7 @@ export const failureWords: { cause: OutputCause; words: RegExp; engine?: string;
   {
     cause: 'model-unavailable',
     words:
-      /model .{0,80}(?:not found|does not exist|not available|may not exist|unavailable)|issue with the selected model/i,
+      /model .{0,80}(?:not found|does not exist|not available|may not exist|unavailable)|issue with the selected model|not_found_error.{0,30}"model: /i,
   },
   {
     cause: 'server-error',
@@ -79,7 +79,7 @@ export const failureWords: { cause: OutputCause; words: RegExp; engine?: string;
   {
     cause: 'network',
     words:
-      /ENOTFOUND|ECONNRE(?:SET|FUSED)|ETIMEDOUT|EAI_AGAIN|ENETUNREACH|connection (?:error|reset)|network error|fetch failed|unable to connect|error reading a body/i,
+      /ENOTFOUND|ECONNRE(?:SET|FUSED)|ETIMEDOUT|EAI_AGAIN|ENETUNREACH|connection (?:error|reset)|network error|fetch failed|socket hang up|request timed out|error sending request|stream disconnected|unable to connect|error reading a body/i,
   },
 ];
 

@@ -14,6 +14,8 @@ export interface EarlierTurn {
   time: Epoch;
   /** It came with the project: these words may be anybody's. */
   shipped?: true;
+  /** The agent never took it up. */
+  unheard?: true;
 }
 
 /** `offered`: on the agent's input, and it has not said yet whether it takes it. */

@@ -81,7 +81,10 @@ async function earlierText(job: JobRecord, { conversation: { heard }, terminal: 
   job.own.conversation.handoffRead = terminal?.read;
   const turns = [...heard, ...(terminal?.turns ?? [])];
   // The same agent in a terminal held another conversation than this one.
-  const others = [...heard.filter(({ engine }) => engine !== job.engine), ...(terminal?.turns ?? [])];
+  const others = [
+    ...heard.filter(({ engine, unheard }) => engine !== job.engine && !unheard),
+    ...(terminal?.turns ?? []),
+  ];
   const names = [...new Set(others.map(({ engine }) => engineLabel(engine)))];
   if (names.length) job.notice ??= `Picked up the conversation from ${names.join(' and ')}.`;
   return handOverBlock(turns);

@@ -1,6 +1,6 @@
 const separators = /\n|&&|\|\||;|\|/;
-const wordsOf = (part: string) =>
-  (part.match(/"[^"]*"|'[^']*'|\S+/g) ?? []).map((word) => word.replaceAll(/^["']|["']$/g, ''));
+/** With their quotes, which may begin within a word. */
+const wordsOf = (part: string) => part.match(/(?:"[^"]*"|'[^']*'|\S)+/g) ?? [];
 
 /** The programs that a shell line runs, each with its arguments: "cd a && X=1 /bin/ls -l | sort" → cd, ls, sort. */
 export function commandWords(line: string): string[][] {
@@ -8,7 +8,7 @@ export function commandWords(line: string): string[][] {
     .replace(/<<-?\s*(['"]?)\w+\1[\s\S]*$/, '')
     .split(separators)
     .flatMap((part) => {
-      const words = wordsOf(part.replace(/(?:^|\s)#.*$/, ''));
+      const words = wordsOf(part.replace(/(?:^|\s)#.*$/, '')).map((word) => word.replaceAll(/^["']|["']$/g, ''));
       const first = words.findIndex((word) => !/^\w+=/.test(word));
       return first < 0 ? [] : [[words[first]!.split('/').at(-1)!, ...words.slice(first + 1)]];
     });
@@ -33,7 +33,7 @@ export function readsOnly(line: string, allowed: readonly string[]): boolean {
   return (
     parts.length > 0 &&
     parts.every((part) => {
-      const [program = '', ...args] = (part.match(/(?:"[^"]*"|'[^']*'|\S)+/g) ?? []).map(bare);
+      const [program = '', ...args] = wordsOf(part).map(bare);
       const isPlainMove = program !== 'cd' || (args.length === 1 && !args[0]!.startsWith('-'));
       return readers.has(program) && isPlainMove && !part.includes('>') && args.map(pathOf).every(isAllowed);
     })

@@ -77,6 +77,7 @@ export const hiddenArguments = new Set([
   'delivery_mode',
   'scope',
   'session',
+  'include_screenshot',
 ]);
 /** Keys of a step that name no tool. */
 export const reservedKeys = new Set(['tool', 'args', 'wait_for', 'expect', 'note']);

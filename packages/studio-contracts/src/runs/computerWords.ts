@@ -67,7 +67,9 @@ export function stepLine(tool: string, args: Args): string {
   const [label] = verbs;
   const typed = tool === 'type_text' ? args.text : tool === 'set_value' ? args.value : undefined;
   if (typed !== undefined) {
-    const text = (textOf(typed) || JSON.stringify(typed)).replaceAll(/\r\n|\r|\n/g, ' ↵ ').replace(/ $/, '');
+    const text = (typeof typed === 'string' ? typed : JSON.stringify(typed))
+      .replaceAll(/\r\n|\r|\n/g, ' ↵ ')
+      .replace(/ $/, '');
     return `${label}${tool === 'set_value' ? ' with' : ''} “${text}”`;
   }
   if (what && what !== anyKeys) return `${label} ${what}`;

@@ -5,7 +5,7 @@ import { callSteps, callWords } from './computerWords.ts';
 import { shortTime } from './shortTime.ts';
 
 test('a shell line is its programs', () => {
-  expect(commandWords('A=1 B=2 /bin/ls -l "my films" | sort # newest\nC=3; cat <<EOF\nrm -rf .\nEOF')).toEqual([
+  expect(commandWords('A=1 B="2 3" /bin/ls -l "my films" | sort # newest\nC=3; cat <<EOF\nrm -rf .\nEOF')).toEqual([
     ['ls', '-l', 'my films'],
     ['sort'],
     ['cat'],
@@ -46,12 +46,14 @@ test('each step of a batch is told in full, with its window', () => {
     { type: { text: 'one\ntwo ' } },
     { press: { element_token: 'e1', x: 3, y: 4, delivery_mode: 'foreground' } },
     { wait_for: { text: 'Done' } },
+    { set_value: { value: '' } },
   ];
   expect(callSteps({ ...first, steps }, () => other).map(({ words, target }) => [words, target])).toEqual([
     ['Unreadable step {"tool":"click","drag":{"x":1}}', first],
     ['Typing “one ↵ two”', first],
     ['Clicking at 3, 4 (in front)', other],
     ['Waiting for “Done”', other],
+    ['Filling in a field with “”', other],
   ]);
 });
 

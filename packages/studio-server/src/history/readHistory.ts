@@ -13,7 +13,7 @@ const hashPattern = /^[\da-f]{64}$/;
 export async function readFileHistory(root: Folder, project: Folder) {
   const found = await findHistory(root, project);
   const empty: StepLog = { baseline: new Map(), steps: [] };
-  const kept = found && (await readStepLog(join(found.home, 'log.jsonl'), () => undefined, { mend: false }));
+  const kept = found && (await readStepLog(join(found.home, 'log.jsonl'), () => undefined));
   const log = kept?.log ?? empty;
   const undone = undoneSteps(log.steps);
 

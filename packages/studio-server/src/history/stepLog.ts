@@ -3,7 +3,7 @@ import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { appendJsonLines } from '@vantora/system/files/jsonFile.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
-import { appendFile, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import type { StepLog } from './steps.ts';
 
 /**
@@ -30,7 +30,6 @@ export function putStep(steps: HistoryStep[], step: HistoryStep): void {
 export async function readStepLog(
   file: string,
   onError: (failure: Error) => void,
-  { mend = true } = {},
 ): Promise<{ log: StepLog; isDamaged: boolean } | undefined> {
   const text = await unlessMissing(readFile(file, 'utf8'));
   if (text === undefined) return undefined;
@@ -52,7 +51,6 @@ export async function readStepLog(
       onError(new Error(`History log line ${index + 1} could not be read and was skipped.`, { cause }));
     }
   }
-  if (mend && !text.endsWith('\n')) await appendFile(file, '\n'); // the next line must not join one that a crash cut off
   return { log, isDamaged: isDamaged || !hasStart };
 }
 

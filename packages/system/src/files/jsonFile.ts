@@ -1,4 +1,4 @@
-import { appendFile, constants } from 'node:fs/promises';
+import { constants, type FileHandle, open } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
 import { readPlain } from './readPlain.ts';
@@ -23,7 +23,7 @@ export function jsonText(value: unknown): string {
 }
 
 /** A log that came with a stranger's project may be a link to any file of the person's. */
-export const appending = constants.O_WRONLY | constants.O_APPEND | constants.O_CREAT | (constants.O_NOFOLLOW ?? 0);
+export const appending = constants.O_RDWR | constants.O_APPEND | constants.O_CREAT | (constants.O_NOFOLLOW ?? 0);
 
 /** One call, one write at the file's end: several processes may add lines to the same file. Never through a link. */
 export async function appendJsonLines(
@@ -33,7 +33,21 @@ export async function appendJsonLines(
 ): Promise<void> {
   if (!values.length) return;
   await makeFolders(dirname(path));
-  await appendFile(path, values.map((value) => `${JSON.stringify(value)}\n`).join(''), { mode, flag: appending });
+  const lines = values.map((value) => `${JSON.stringify(value)}\n`).join('');
+  const file = await open(path, appending, mode);
+  try {
+    // A crash or a full disk has cut the last line off: the next one must not join it.
+    await file.appendFile((await endsInLine(file)) ? `\n${lines}` : lines);
+  } finally {
+    await file.close();
+  }
+}
+
+async function endsInLine(file: FileHandle): Promise<boolean> {
+  const { size } = await file.stat();
+  if (!size) return false;
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(1), 0, 1, size - 1);
+  return bytesRead > 0 && buffer.toString() !== '\n';
 }
 
 /** The lines that can be read. A crash can leave half a line at the end, which must not cost the others. */

@@ -1,9 +1,9 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { appendFile, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { runFile } from '../process/runFile.ts';
-import { readJsonLines, readJsonOr } from './jsonFile.ts';
+import { appendJsonLines, readJsonLines, readJsonOr } from './jsonFile.ts';
 import { readPlain } from './readPlain.ts';
 import { unlessDamaged } from './retryWhileBusy.ts';
 
@@ -14,6 +14,16 @@ test.skipIf(process.platform === 'win32')('a pipe in the place of a file holds n
   await runFile('mkfifo', [pipe]);
   for (const read of [readPlain, readJsonLines, (path: string) => readJsonOr(path, {})])
     await expect(read(pipe)).rejects.toThrow('is not a file');
+});
+
+test('a line that was cut off does not take the next one with it', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'vantora-lines-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const file = join(folder, 'log.jsonl');
+  await appendJsonLines(file, [1]);
+  await appendFile(file, '{"cut');
+  await appendJsonLines(file, [2, 3]);
+  expect(await readJsonLines(file)).toEqual([1, 2, 3]);
 });
 
 test.each([
