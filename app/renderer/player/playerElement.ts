@@ -36,6 +36,7 @@ export class PlayerElement extends HTMLElement {
   #stopSound: (() => void) | undefined;
   #chrome: { draw: () => void; remove: () => void } | undefined;
   #isLoadDue = false;
+  #scaleDue: number | undefined;
   #hasWarnedOfSize = false;
 
   constructor() {
@@ -110,7 +111,7 @@ export class PlayerElement extends HTMLElement {
 
   connectedCallback(): void {
     const { player } = this;
-    const sizes = new ResizeObserver(() => this.#fit());
+    const sizes = new ResizeObserver(() => this.#scale());
     sizes.observe(this);
     this.#stops = [
       player.attach(this.#film),
@@ -169,12 +170,20 @@ export class PlayerElement extends HTMLElement {
     if (source && this.isConnected) this.player.load(source);
   }
 
+  /** The room for it is asked for with the next picture: here, the page would be laid out half made. */
   #fit() {
+    const { width, height } = this.#state.size;
+    Object.assign(this.#film.style, { width: `${width}px`, height: `${height}px` });
+    this.#scaleDue ??= requestAnimationFrame(() => this.#scale());
+  }
+
+  #scale() {
+    if (this.#scaleDue !== undefined) cancelAnimationFrame(this.#scaleDue);
+    this.#scaleDue = undefined;
     const { hasGlass, size } = this.#state;
-    const { width, height } = size;
-    const scale = Math.min(this.clientWidth / width, this.clientHeight / height);
+    const scale = Math.min(this.clientWidth / size.width, this.clientHeight / size.height);
     if (!(scale > 0)) return this.#warnOfSize();
-    Object.assign(this.#film.style, { width: `${width}px`, height: `${height}px`, scale: String(scale) });
+    this.#film.style.scale = String(scale);
     this.#film.classList.toggle('vnap-whole', hasGlass && scale < 1);
     this.player.link()?.send('set-display-scale', { scale: scale * devicePixelRatio });
   }

@@ -1,5 +1,6 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Notice } from '@vantora/kit/panels/Notice.tsx';
+import { standInPlace } from '@vantora/kit/panels/placeNotices.ts';
 import { topmostDialog } from '@vantora/kit/surfaces/openSurfaces.ts';
 import { useCallback, useEffect, useLayoutEffect, useRef, useState, type CSSProperties } from 'react';
 import { createPortal } from 'react-dom';
@@ -18,6 +19,11 @@ import { useSwipeAway } from './useSwipeAway.ts';
 const inView = 3;
 const gap = 8;
 const peek = 14;
+
+function takePlace(element: HTMLElement | null) {
+  const stops = [reserveNotices(element), standInPlace(element)];
+  return () => stops.forEach((stop) => stop?.());
+}
 
 /** The newest three notices; under the pointer they spread out and wait. */
 export function NoticeStack() {
@@ -42,7 +48,7 @@ export function NoticeStack() {
   // clear of subtitles and controls.
   return createPortal(
     <ol
-      ref={reserveNotices}
+      ref={takePlace}
       aria-label="Notices"
       className="fixed right-(--notice-right,16px) bottom-[calc(var(--notice-bottom,16px)+var(--note-reserve,0px))] w-[380px] max-w-[min(var(--notice-width,380px),100vw-32px)] text-ink in-[:fullscreen]:top-4 in-[:fullscreen]:right-4 in-[:fullscreen]:bottom-auto in-[:fullscreen]:max-w-[calc(100vw-32px)]"
       style={{ height: total, pointerEvents: held ? 'auto' : 'none' }}

@@ -32,10 +32,11 @@ export function FilmRoom({ children, over }: FilmRoomProps) {
       ];
     };
     const draw = () => {
-      const view = panned(useStageView.getState(), ...sizes());
+      // Asked for again after a change, the room would be laid out once more.
+      const [own, picture] = sizes();
+      const view = panned(useStageView.getState(), own, picture);
       element.style.setProperty('--zoom', String(view.zoomPercent / 100));
       element.style.setProperty('--pan', `calc(${view.panX}px - 50%) calc(${view.panY}px - 50%)`);
-      const [own, picture] = sizes();
       const sight = sightOf(view, own, picture);
       useSight.setState(sight);
       const share = (length: number, side: keyof Size) => `${(length * 1e4) / (picture[side] * view.zoomPercent)}%`;
