@@ -4,9 +4,8 @@ import { join } from 'node:path';
 import { appEnvironment, appOptions } from './appProcess.mjs';
 import { installMissing } from './install.mjs';
 
-installMissing();
-const { buildPages, buildPrograms } = await import('./build.mjs');
-const [programs, pages] = await Promise.all([buildPrograms(), buildPages()]);
+// Tests start it a hundred times, and have built it before.
+const { VANTORA_PAGES: pages, VANTORA_PROGRAMS: programs } = process.env.VANTORA_PROGRAMS ? process.env : await build();
 
 const app = spawn(process.execPath, [...appOptions, join(programs, 'main.mjs'), ...process.argv.slice(2)], {
   stdio: 'inherit',
@@ -23,3 +22,10 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
     if (signal !== 'SIGINT' || !process.stdin.isTTY) app.kill(signal);
   });
 app.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 1)));
+
+async function build() {
+  installMissing();
+  const { buildPages, buildPrograms } = await import('./build.mjs');
+  const [VANTORA_PROGRAMS, VANTORA_PAGES] = await Promise.all([buildPrograms(), buildPages()]);
+  return { VANTORA_PAGES, VANTORA_PROGRAMS };
+}

@@ -1,7 +1,7 @@
 // `npm test`: installs what is missing and runs all tests, those in the real app too. Arguments go to the test runner.
 import { createRequire } from 'node:module';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { cpus, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { installMissing } from './install.mjs';
 
@@ -22,7 +22,12 @@ Object.assign(process.env, { NODE_ENV: 'test', TMPDIR: place, VANTORA_PROGRAMS: 
 
 const { createVitest, parseCLI } = await import('vitest/node');
 const { filter, options } = parseCLI(['vitest', 'run', ...process.argv.slice(2)]);
-const runner = await createVitest('test', { ...options, watch: false });
+// Tells whether more apps could run at once: `appsAtOnce` in `vitest.config.ts`.
+const began = coreTimes();
+let appsBegan;
+const hearApps = { onTestModuleStart: ({ project }) => project.name === 'e2e' && (appsBegan ??= coreTimes()) };
+const reporters = options.reporters ?? ['default', hearApps];
+const runner = await createVitest('test', { ...options, reporters, watch: false });
 try {
   const { testModules, unhandledErrors: faults } = await runner.start(filter);
   // A whole app, several browsers and an encoder share the machine: one slow moment is no fault. The file begins again,
@@ -36,12 +41,25 @@ try {
     const second = await runner.runTestSpecifications(again.map((file) => file.toTestSpecification()));
     faults.push(...second.unhandledErrors);
   }
+  const ended = coreTimes();
+  if (appsBegan)
+    console.log(`Cores at work: ${shareOf(began, appsBegan)} %, and ${shareOf(appsBegan, ended)} % while apps ran.`);
   const failed = tellCount(runner.state.getTestModules());
   process.exitCode = failed > 0 || faults.length > 0 ? 1 : 0;
 } finally {
   await runner.close();
 }
 process.exit();
+
+function coreTimes() {
+  const times = cpus().map((core) => core.times);
+  const idle = times.reduce((sum, time) => sum + time.idle, 0);
+  return { idle, all: times.reduce((sum, time) => sum + Object.values(time).reduce((a, b) => a + b), 0) };
+}
+
+function shareOf(before, after) {
+  return Math.round(100 * (1 - (after.idle - before.idle) / (after.all - before.all || 1)));
+}
 
 /** A run asks thousands of times what is in a file, and the copy that comes with the app answers in a tenth of the time. */
 function useOwnProbe() {

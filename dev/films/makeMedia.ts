@@ -171,6 +171,9 @@ async function makeTalk() {
       'slow',
       '-crf',
       '30',
+      // As cameras and phones do it: every moment is soon reached.
+      '-g',
+      '25',
       '-pix_fmt',
       'yuv420p',
     ],

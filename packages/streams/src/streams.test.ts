@@ -156,22 +156,29 @@ test('while the person is live, a moment is cut from the replay buffer, and not 
 test('a recording that goes on in another file gives clips of both', async () => {
   const { cameras, clips, obs, until, wording } = await start({ replaySeconds: 0, hasCamera: false });
   await clips.connect({ ...form, channel: '' });
+  let began = now();
+  const shouts: number[] = [];
+  function shout() {
+    shouts.push((now() - began) / 1000);
+    obs.shout();
+  }
   obs.record.start();
   await until('live');
   await seconds(20);
-  obs.shout();
+  shout();
   obs.showCamera();
   await seconds(10);
+  began = now();
   const split = obs.record.split();
   await seconds(14);
-  obs.shout();
+  shout();
   await seconds(8);
   await split;
   await obs.record.stop();
   const peaks = (await until('ready')).clips.map(({ peak }) => peak!).toSorted((one, other) => one - other);
   expect(peaks).toHaveLength(2);
-  expect(peaks[0]).toBeLessThan(17);
-  expect(peaks[1]).toBeGreaterThan(17);
+  const heard = shouts.toSorted((one, other) => one - other);
+  expect(Math.max(...peaks.map((peak, at) => Math.abs(peak - heard[at]!)))).toBeLessThan(2);
   expect(cameras, 'the scene that it began with had none').not.toContain(null);
 
   await obs.quit();
