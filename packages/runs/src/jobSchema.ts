@@ -173,7 +173,7 @@ const item: z.ZodType<QuestionItem> = z.object({
   note: orNothing(text),
   compact: orNothing(flag),
   subtitle: orNothing(text),
-  stepGroups: orNothing(listOfSound(fields)),
+  stepGroups: orNothing(listOfSound(z.object({ app: text, steps: texts }))),
   described: orNothing(flag),
   addCredits: orNothing(flag),
 });

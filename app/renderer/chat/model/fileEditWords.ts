@@ -133,7 +133,13 @@ export function groupTitle(lines: readonly EditLine[]): string {
   const isOneThing = lines.every(({ label }) => label === lines[0]!.label);
   if (!verb || otherVerbs.length > 0 || isOneThing) return countOf(lines.length, 'change');
   const names = [...new Set(lines.map(({ label }) => label.replace(/[\s_-]*\d+$/, '').toLowerCase()))];
-  return `${verb} ${countOf(lines.length, (names.length === 1 && names[0]) || 'clip')}`;
+  return `${verb} ${lines.length} ${pluralOf((names.length === 1 && names[0]) || 'clip')}`;
+}
+
+/** Clips may have any name: "Box 1" and "Box 2" are two boxes. */
+function pluralOf(name: string): string {
+  if (/[^s]s$/.test(name)) return name;
+  return `${name.replace(/([^aeiou])y$/, '$1ie').replace(/(ss|x|z|ch|sh)$/, '$1e')}s`;
 }
 
 /** For an element that the film does not name: by its id ("first-boat" is "First boat"), else by what it says. */

@@ -40,8 +40,7 @@ export function QuestionLine({
 }
 
 /** The steps that would be taken, counted through all apps, then what else there is to know. */
-export function ItemDetails({ item: { details, stepGroups = [] } }: { item: QuestionItem }) {
-  const groups = stepGroups as { app: string; steps: string[] }[];
+export function ItemDetails({ item: { details = [], stepGroups: groups = [] } }: { item: QuestionItem }) {
   const hasHeads = new Set(groups.map(({ app }) => app)).size > 1;
   const before = (count: number) => groups.slice(0, count).reduce((sum, { steps }) => sum + steps.length, 0);
   const rows = before(groups.length) + (hasHeads ? groups.length : 0);
@@ -66,10 +65,10 @@ export function ItemDetails({ item: { details, stepGroups = [] } }: { item: Ques
           ))}
         </div>
       )}
-      {details && (
+      {details.length > 0 && (
         <ul className="list-disc pl-4 text-tool break-words text-ink-2 select-text">
-          {details.map((detail) => (
-            <li key={detail}>{detail}</li>
+          {details.map((detail, place) => (
+            <li key={place}>{detail}</li>
           ))}
         </ul>
       )}

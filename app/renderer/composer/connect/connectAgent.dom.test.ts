@@ -81,6 +81,19 @@ test('a request that has waited for the installation of another agent is led to 
   await expect.poll(() => useConnect.getState()).toMatchObject({ agent: 'claude', step: 'sign-in', forSend: true });
 });
 
+test('a second press leaves standing why the sign-in failed', async () => {
+  fakeDesktop({ agent: { engines: async () => ({ rows: [signedOut] }) } });
+  useAgentChoice.setState({ engines: [signedOut] });
+  agentForSend('/film').catch(() => {});
+  await expect.poll(() => useConnect.getState().step).toBe('sign-in');
+  useConnect.setState({ step: 'sign-in-failed', failure: { message: 'The page was closed.' } });
+  const again = agentForSend('/film').catch((failure: Error) => failure.name);
+  await new Promise(setImmediate);
+  expect(useConnect.getState().failure?.message).toBe('The page was closed.');
+  closeConnect();
+  expect(await again).toBe('SendCancelled');
+});
+
 test('a model that the account of a sign-in does not have is asked about before the held request goes', async () => {
   let isIn = false;
   const listen = () => () => {};

@@ -78,10 +78,13 @@ async function waitForAgent(project: Folder | null, guide: GuideRequest | undefi
   if (!step) return;
   const ready = readyAgent();
   // An installation that is under way goes on, whoever asked for it.
-  const { place, step: now } = useConnect.getState();
+  const { agent, forSend, place, project: from, step: now } = useConnect.getState();
   const isAtWork = place !== 'closed' && (now === 'installing' || now === 'signing-in');
+  // A second press must not wipe away why the first one's sign-in failed.
+  const isAsked = forSend && from === project && agent === (row?.id ?? '') && stepAsked(now) === step;
   if (isAtWork) set({ forSend: true, project, ...(project === null && { place: 'window' }) });
-  else openConnect({ project, agent: row?.id, step, forSend: true, guided: guide !== undefined });
+  else if (!isAsked) openConnect({ project, agent: row?.id, step, forSend: true, guided: guide !== undefined });
+  if (useConnect.getState().place === 'chat') showChat();
   guide?.signal.addEventListener('abort', closeConnect);
   await ready.finally(() => {
     guide?.signal.removeEventListener('abort', closeConnect);

@@ -23,11 +23,12 @@ import type { SlashCommand } from '../menus/slashRows.ts';
 import { typedQuery, type TypedQuery } from '../menus/typedQuery.ts';
 import type { DictationProps } from '../../frame/hosts/hosts.ts';
 import { neighbour, useChosenKit } from '../neighbours.ts';
-import { recipeDropNote } from '../nudges/recipeAsk.ts';
-import { pillKeyOf, referencesIn, withoutMarks, withoutPill } from '../references/promptReference.ts';
+import { heldVideo, recipeDropNote } from '../nudges/recipeAsk.ts';
+import { pillKeyOf, referencesIn, withoutMarks, withoutPill, writePillToken } from '../references/promptReference.ts';
 import { splitAbilities, toolStack } from '../references/wordsAndTools.ts';
 import { isRemix } from '../slots/remixClosing.ts';
 import { RemixTools, type RemixMenu } from '../slots/RemixTools.tsx';
+import { referenceSlot } from '../slots/slotWords.ts';
 import { useSlots } from '../slots/useSlots.tsx';
 import { AttachmentStrip, stripItems } from '../strip/AttachmentStrip.tsx';
 import { AbilityChips } from '../tools/AbilityChips.tsx';
@@ -142,6 +143,9 @@ export function usePrompt({
       const showVoices = () => openMention('voices');
       pickTool(tool, source, { stack: toolStack(tokens, (changed) => (next = changed)), project, showVoices });
       if (!tool.app) box?.setStack(next, typed);
+      const isFollowing = tool.id === 'omni-reference' && next.length > tokens.length;
+      const namesVideo = isRemix(words) || heldVideo(words) !== undefined || /https?:/.test(words);
+      if (isFollowing && !namesVideo && surface === 'chat') box?.insertTokens([writePillToken(referenceSlot)]);
       box?.focus();
     },
   };

@@ -1,6 +1,15 @@
 import { looksLikeSite, siteHost } from '../references/brandSite.ts';
 import type { Slot } from '@vantora/studio-contracts/chat/promptReferences.ts';
-import { assets, fileNouns, gaps, SITE_SLOT, type AssetKind, type Gap, type GapChoice } from './slots.data.ts';
+import {
+  assets,
+  fileNouns,
+  gaps,
+  REFERENCE_SLOT,
+  SITE_SLOT,
+  type AssetKind,
+  type Gap,
+  type GapChoice,
+} from './slots.data.ts';
 
 export const GAP_PREFIX = 'viral-';
 
@@ -27,6 +36,9 @@ export function assetSlot(kind: AssetKind, taken: readonly Slot[]): Slot {
   for (let count = 2; taken.some((slot) => slot.key === key); count += 1) key = `${kind}-${count}`;
   return { t: 'slot', key, label: assets[kind].name, kind: assets[kind].takes };
 }
+
+/** The video that a remix follows. */
+export const referenceSlot: Slot = { t: 'slot', key: REFERENCE_SLOT, label: 'Reference video', kind: 'video' };
 
 function slotSentence(slot: Slot): string | undefined {
   const kind = assetKindOf(slot);

@@ -86,7 +86,9 @@ export function useSlots(words: string, box: PromptHandle | null, { project }: P
     pick,
     /** Answers whether something is missing that the words need; `then` goes on once the person has given a file. */
     askForMissing(then?: () => void): boolean {
-      const gap = slots.find((one) => gapOf(one) && !choiceOf(one));
+      const isOpen = (one: Slot) =>
+        gapOf(one) ? !choiceOf(one) : assetKindOf(one) !== undefined && !isMedium(one.kind) && !one.v;
+      const gap = slots.find(isOpen);
       const empty = slots.find((one) => isMedium(kindFor(one)) && takesFiles(one) && !holdsFile(one));
       if (gap) open(gap, true);
       else if (empty) {

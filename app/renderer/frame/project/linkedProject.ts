@@ -4,7 +4,7 @@ import { appHost } from '../hosts/hosts.ts';
 import { noticeChannel } from '../notices/noticeStore.ts';
 import type { ProjectScreenLoader } from '../screens/projectScreen.ts';
 import { openRecent } from './openRecent.ts';
-import { projectSwitches, setProject, showProjectInUrl } from './projectSession.ts';
+import { currentProject, projectSwitches, setProject, showProjectInUrl } from './projectSession.ts';
 
 /** While the project that the page was opened with is on its way: Home is not shown before it. */
 export const useArrival = create(() => ({ awaited: false }));
@@ -30,7 +30,8 @@ export async function openLinkedProject(address: string = location.href): Promis
   if (!id) return;
   const begun = projectSwitches();
   const onError = (sentence: string) => {
-    showProjectInUrl(undefined);
+    // A film that is open stays so, also when the page is loaded again.
+    showProjectInUrl(currentProject()?.id);
     noticeChannel('nav').showNotice(sentence, 'error');
   };
   try {

@@ -44,6 +44,9 @@ test('Home stays until the code of the project screen is here', async () => {
     await loader.start();
   });
   expect(screen.queryByText('editing boats')).not.toBeNull();
+
+  await act(() => openLinkedProject('?project=gone'));
+  expect([screen.queryByText('editing boats') !== null, location.search]).toEqual([true, '?project=boats']);
 });
 
 test('a page that opens on a project shows Home only when the project is gone', async () => {

@@ -44,7 +44,7 @@ export function LibraryShelf({ own, wanted, scroller, onUse }: LibraryShelfProps
         >
           {(file) => (
             <div
-              draggable
+              draggable={file.kind !== 'font'}
               title={`${file.name}\nPress to add it to this film's media`}
               onDragStart={(event) => {
                 const { sha, kind, name } = file;

@@ -32,7 +32,8 @@ export interface QuestionItem {
   note?: string;
   compact?: boolean;
   subtitle?: string;
-  stepGroups?: Record<string, unknown>[];
+  /** What would be done, by the program in which it happens. */
+  stepGroups?: { app: string; steps: string[] }[];
   described?: boolean;
   addCredits?: boolean;
 }
