@@ -208,3 +208,12 @@ test('what would halt or break the page is not believed', () => {
   expect(readEvent(timeline)).toEqual({ type: 'timeline', source: 'vna-preview', clips: [clip] });
   expect(readEvent(size)).toBeUndefined();
 });
+
+test.each([
+  [{ clockSource: 'sundial', gapP50Ms: null }, true],
+  [{ choppy: 'true' }, false],
+])('how smoothly a film plays, told with %j, is believed: %s', (odd, isBelieved) => {
+  const health = { seconds: 1, choppy: false, fps: 30, droppedShare: 0, worstFrameMs: 20 };
+  const event = readEvent({ type: 'preview-health', health: { ...health, ...odd } } as never);
+  expect(event).toEqual(isBelieved ? { type: 'preview-health', source: 'vna-preview', health } : undefined);
+});

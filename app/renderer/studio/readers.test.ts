@@ -32,6 +32,7 @@ test.each<[[string, string][], string, string]>([
   ],
   [[['class', 'big-title x']], 'Hi', 'Big title'],
   [[], 'a'.repeat(41), `${'a'.repeat(39)}…`],
+  [[], `${'a'.repeat(38)}🎬🎬🎬`, `${'a'.repeat(38)}…`],
   [[], ' ', 'div'],
 ])('%j with the words "%s" is called %s', (attributes, text, label) => {
   expect(layerLabelOf({ attributes, text, tag: 'div' })).toBe(label);

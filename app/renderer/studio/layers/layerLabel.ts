@@ -5,6 +5,7 @@ import type { ElementDescription } from '@vantora/studio-contracts/preview/reque
 type Described = Pick<ElementDescription, 'attributes' | 'tag' | 'text'>;
 
 const LONGEST = 40;
+const HALF_EMOJI = /[\uD800-\uDBFF]$/;
 
 export const attributeOf = ({ attributes }: Pick<Described, 'attributes'>, wanted: string): string | null =>
   attributes.find(([name]) => name === wanted)?.[1] ?? null;
@@ -22,7 +23,7 @@ export function layerLabelOf(element: Described): string {
     own(names.group) ||
     readable(own('id')) ||
     readable(own('class')?.split(/\s+/)[0]) ||
-    (words.length > LONGEST ? `${words.slice(0, LONGEST - 1)}…` : words) ||
+    (words.length > LONGEST ? `${words.slice(0, LONGEST - 1).replace(HALF_EMOJI, '')}…` : words) ||
     element.tag
   );
 }

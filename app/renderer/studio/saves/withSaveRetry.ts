@@ -53,7 +53,8 @@ function delayAfter(
   return Math.min(Math.max(delay, 0), maxDelayMs);
 }
 
-function pause(milliseconds: number, signal?: AbortSignal): Promise<void> {
+async function pause(milliseconds: number, signal?: AbortSignal): Promise<void> {
+  signal?.throwIfAborted();
   return new Promise((resolve, reject) => {
     const stop = () => {
       clearTimeout(timer);

@@ -47,6 +47,13 @@ test('two mounts of one scene have their own time, words, timeline and picture p
   expect(page.querySelector('img')?.getAttribute('src')).toBe('pictures/a.png');
 });
 
+test('a value that a mount gives holds over the default that the editor has written into the scene', async () => {
+  const card = `<div data-composition-id="card" style="top: 0; --tint: blue; --says: It's; left: 0"
+    data-composition-variables='[{"id":"tint","type":"color","default":"blue"},{"id":"says","type":"string","default":"It&#39;s"}]'></div>`;
+  const { html } = await compile(mount('a', 0, `data-variable-values='{"tint":"red"}'`), { 'scenes/card.html': card });
+  expect(html).toMatch(/\{ --tint: red; --says: "It's"; \}[^]*style="top: 0; left: 0"/);
+});
+
 test('a page beside the film is loaded from the project’s folder as well', async () => {
   const options = { path: 'boards/plan.html', runtimeScript: '' };
   const has = filesAndFolders(['boards/stills/a.png', 'assets/b.png']);

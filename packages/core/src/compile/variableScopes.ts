@@ -1,6 +1,7 @@
 import { type HtmlDocument, type HtmlElement, parseHtmlFragment } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import {
+  customProperty,
   readVariables,
   readVariableValues,
   resolveVariableValues,
@@ -49,7 +50,13 @@ export function applyVariables(
     const others = Object.entries(given).filter(
       ([id, value]) => value !== null && !declared.some((one) => one.id === id),
     );
-    const declarations = [...Object.entries(own), ...others].flatMap(([id, value]) => declaration(id, value));
+    const declarations = [...Object.entries(own), ...others].flatMap(([id, value]) => {
+      const property = customProperty(id, value);
+      return property ? `${property.name}: ${property.text};` : [];
+    });
+    const named = `[${ATTRIBUTE.compositionId}]`;
+    const root = element.matches(named) ? element : element.querySelector(named);
+    for (const variable of declared) if (root) dropWrittenDefault(root, variable);
     if (declarations.length > 0) {
       const number = String(rules.length + 1);
       element.setAttribute(VARIABLE_SCOPE_ATTR, number);
@@ -112,16 +119,10 @@ function unknownOption(element: HtmlElement, variable: CompositionVariable, valu
   );
 }
 
-/** Words, colours, numbers and family names stand as they are; any other text is quoted, so that it cannot end the rule. */
-function declaration(id: string, value: unknown): string[] {
-  if (!/^[\w\u0080-\uFFFF-]+$/.test(id)) return [];
-  const text = variableText(value);
-  // The slash of "rgb(0 0 0 / 50%)".
-  const plain =
-    /^(?:[\w#%., ()+-]|(?<=\([^()]*)\/(?=[^()]*\)))+$/.test(text) &&
-    (text.match(/\(/g)?.length ?? 0) === (text.match(/\)/g)?.length ?? 0);
-  const written = plain
-    ? text
-    : `"${text.replaceAll(/["\\\n\r\f<]/g, (character) => `\\${character.charCodeAt(0).toString(16)} `)}"`;
-  return [`--${id}: ${written};`];
+/** The editor writes a default into the root's own style too, where it would hold over any value that is given. */
+function dropWrittenDefault(root: HtmlElement, { id, default: usual }: CompositionVariable): void {
+  const style = `; ${root.getAttribute('style') ?? ''};`;
+  const texts = [customProperty(id, usual)?.text, variableText(usual)];
+  const rest = texts.reduce<string>((left, text) => left.replace(`; --${id}: ${text};`, ';'), style);
+  if (rest !== style) root.setAttribute('style', rest.slice(1, -1).trim());
 }

@@ -63,6 +63,23 @@ export function variableText(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean' ? String(value) : '';
 }
 
+/**
+ * A variable as styles read it; null for an id that names no property. Words, colours, numbers and family names stand as
+ * they are; any other text is quoted, so that it cannot take in what follows it.
+ */
+export function customProperty(id: string, value: unknown): { name: string; text: string } | null {
+  if (!/^[\w\u0080-\uFFFF-]+$/.test(id)) return null;
+  const words = variableText(value);
+  // The slash of "rgb(0 0 0 / 50%)".
+  const plain =
+    /^(?:[\w#%., ()+-]|(?<=\([^()]*)\/(?=[^()]*\)))+$/.test(words) &&
+    (words.match(/\(/g)?.length ?? 0) === (words.match(/\)/g)?.length ?? 0);
+  const text = plain
+    ? words
+    : `"${words.replaceAll(/["\\\n\r\f<]/g, (character) => `\\${character.charCodeAt(0).toString(16)} `)}"`;
+  return { name: `--${id}`, text };
+}
+
 function isVariable(value: unknown): value is CompositionVariable {
   return (
     isRecord(value) &&

@@ -13,6 +13,15 @@ test.each([
   expect(check.ok ? 'ok' : check.kind).toBe(result);
 });
 
+test.each([
+  [1280, 720, 'landscape-4k'],
+  [2560, 1440, 'landscape'],
+  [1000, 1000, null],
+])('a film of %d × %d that is asked for upright is told what fits it: %s', (width, height, suggestedResolution) => {
+  const check = checkOutputResolutionCompatibility({ ...film(width, height), outputResolution: 'portrait' });
+  expect(check).toMatchObject({ kind: 'aspect-mismatch', suggestedResolution });
+});
+
 test('a size is answered with its preset, or with what to ask for', () => {
   const ask = (width: number, height: number) => outputResolutionForSize({ ...film(1920, 1080), width, height });
   expect(ask(1920, 1080)).toEqual({ ok: true });

@@ -92,14 +92,14 @@ export function outputResolutionForSize(
   return { ok: false, message };
 }
 
-/** The smallest preset of the film's own shape that is a whole multiple of it. */
+/** The smallest preset of the film's own shape that is a whole multiple of it, else the largest that is smaller. */
 function suggestMatchingPreset(width: number, height: number): CanvasResolution | null {
-  return (
-    VALID_CANVAS_RESOLUTIONS.find((name) => {
-      const size = CANVAS_DIMENSIONS[name];
-      return Math.abs(size.width / size.height - width / height) <= ASPECT_TOLERANCE && size.width % width === 0;
-    }) ?? null
-  );
+  const own = VALID_CANVAS_RESOLUTIONS.filter((name) => {
+    const size = CANVAS_DIMENSIONS[name];
+    return Math.abs(size.width / size.height - width / height) <= ASPECT_TOLERANCE;
+  });
+  const widthOf = (name: CanvasResolution) => CANVAS_DIMENSIONS[name].width;
+  return own.find((name) => widthOf(name) % width === 0) ?? own.findLast((name) => widthOf(name) < width) ?? null;
 }
 
 export function orientationOf(width: number, height: number): 'landscape' | 'portrait' | 'square' {

@@ -12,7 +12,9 @@ const side = z.number().min(1).max(LONGEST_SIDE);
 const record = z.record(z.string(), z.unknown());
 const box = z.object({ x: z.number(), y: z.number(), width: z.number(), height: z.number() });
 const texts = z.record(z.string(), z.string());
-const share = z.number().optional();
+/** A field of another form is left out, not all that it comes with. */
+const maybe = <Field extends z.ZodType>(field: Field) => field.optional().catch(undefined);
+const share = maybe(z.number());
 
 const health = z.object({
   droppedShare: z.number(),
@@ -25,10 +27,10 @@ const health = z.object({
   frozenShare: share,
   gapP50Ms: share,
   gapP95Ms: share,
-  clockSource: z.enum(['audio', 'webaudio', 'monotonic']).optional(),
-  heldBy: z.string().optional(),
-  steps: z.object({ p90Ms: z.number(), over16: z.number(), over33: z.number() }).optional(),
-  motionBlur: z.object({ level: z.string(), tier: z.string().nullable(), movers: z.number() }).optional(),
+  clockSource: maybe(z.enum(['audio', 'webaudio', 'monotonic'])),
+  heldBy: maybe(z.string()),
+  steps: maybe(z.object({ p90Ms: z.number(), over16: z.number(), over33: z.number() })),
+  motionBlur: maybe(z.object({ level: z.string(), tier: z.string().nullable(), movers: z.number() })),
 });
 
 const footage = z.object({
@@ -46,12 +48,10 @@ const facts = z.object({
   durationSeconds: z.number(),
   videos: wellFormed(footage),
   copiesReady: z.boolean(),
-  lighterAt: wellFormed(z.number()).optional(),
-  counts: z.object({ canvases: z.number(), svgs: z.number(), filtered: z.number(), tweens: z.number() }).optional(),
+  lighterAt: maybe(wellFormed(z.number())),
+  counts: maybe(z.object({ canvases: z.number(), svgs: z.number(), filtered: z.number(), tweens: z.number() })),
 });
 
-/** A field of another form is left out, not its clip. */
-const maybe = <Field extends z.ZodType>(field: Field) => field.optional().catch(undefined);
 const [word, amount, span] = [maybe(z.string()), maybe(z.number()), maybe(seconds)];
 const [answer, mark] = [maybe(z.boolean()), maybe(z.literal(true))];
 

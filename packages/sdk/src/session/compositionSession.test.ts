@@ -4,7 +4,7 @@ import { createCompositionSession, editComposition } from './compositionSession.
 import { domEditToSessionOps } from './domEdits.ts';
 import { setCompositionLook } from './look.ts';
 import type { SessionOperation } from './operations.ts';
-import { overrideKeyOf, pathOfOverrideKey } from './patchPaths.ts';
+import { overrideKeyOf, pathOfOverrideKey, type SessionPatch } from './patchPaths.ts';
 
 /** Odd but legal, so that whatever is written anew shows. */
 const FILM = `<!doctype html>
@@ -116,6 +116,11 @@ test.each<{ operation: SessionOperation; paths: string[]; holds: string | RegExp
     holds: '--name: Ada',
   },
   {
+    operation: { type: 'setVariableValue', id: 'accent', value: "It's :(" },
+    paths: ['/elements/r/inlineStyles/--accent', '/variableDeclarations/accent', '/variables/accent'],
+    holds: `style="--accent: &quot;It's :(&quot;"`,
+  },
+  {
     operation: { type: 'setGsapTween', animationId: '#a-to-1', properties: { yoyo: true } },
     paths: ['/script/gsap'],
     holds: 'yoyo: true',
@@ -161,6 +166,17 @@ test('a batch is one event of its outermost origin; what changes nothing is no p
   session.batch(inner, { origin: 'stage' });
   session.dispatch({ type: 'addElement', parent: 'nobody', index: 0, html: '<p></p>' });
   expect(heard).toEqual([['stage', 'setGsapTween', 'setStyle'], 'change', 'change']);
+});
+
+test('what is taken out from among words comes back to its place there', () => {
+  const line = '<p data-vna-id=p>One <b data-vna-id=b>two</b> three <i data-vna-id=i>four</i> five</p>';
+  const session = createCompositionSession(line);
+  const back: SessionPatch[] = [];
+  session.on('patch', ({ inversePatches }) => back.push(...inversePatches));
+  session.batch(() => ['i', 'b'].map((id) => session.removeElement(id)));
+  expect(session.serialize()).toBe('<p data-vna-id=p>One  three  five</p>');
+  session.applyPatches(back);
+  expect(session.serialize()).toBe(line);
 });
 
 test('an added element runs no code; a removed one takes its overrides along', () => {

@@ -29,8 +29,8 @@ export function readState(page: SessionPage): PageState {
   for (const parent of new Set([...page.named.values()].map(({ parentElement }) => parentElement))) {
     const hasWords = parent?.childNodes.some((node) => isText(node) && node.value.trim() !== '');
     parent?.children.forEach((child, siblingIndex) => {
-      const among = hasWords && { childNodeIndex: parent.childNodes.indexOf(child) };
-      places.set(child, { parentId: page.nameOf(parent) ?? null, siblingIndex, ...among });
+      const place = { parentId: page.nameOf(parent) ?? null, siblingIndex };
+      places.set(child, { ...place, ...(hasWords && placeAmongWords(page, parent, child)) });
     });
   }
   const elements: PageState['elements'] = new Map();
@@ -41,6 +41,13 @@ export function readState(page: SessionPage): PageState {
     elements.set(id, { record, values: valuesOf(id, element, element === page.root) });
   }
   return { elements, values: valuesOfWhole(page) };
+}
+
+function placeAmongWords({ html }: SessionPage, { childNodes }: HtmlElement, child: HtmlElement) {
+  const childNodeIndex = childNodes.indexOf(child);
+  const before = childNodes[childNodeIndex - 1];
+  const written = before && isText(before) ? before.sourceCodeLocation : undefined;
+  return { childNodeIndex, ...(written && { wordsBefore: html.slice(written.startOffset, written.endOffset) }) };
 }
 
 export function describeChange(before: PageState, after: PageState): Change {

@@ -15,6 +15,8 @@ export interface ElementRecord {
   siblingIndex: number;
   /** Among all of its parent's nodes, where words stand between them. */
   childNodeIndex?: number;
+  /** The text right before it. Without the element, that and the text behind it are one. */
+  wordsBefore?: string;
 }
 
 export type PatchPlace =

@@ -1,6 +1,11 @@
 /** A composition's variables in its text. A variable's value is the default that its declaration names. */
 import { COMPOSITION_ATTRIBUTES as names, COMPOSITION_VARIABLE_TYPES } from '@vantora/core/contract/names.ts';
-import { mergeVariables, readVariables, type CompositionVariable } from '@vantora/core/contract/variables.ts';
+import {
+  customProperty,
+  mergeVariables,
+  readVariables,
+  type CompositionVariable,
+} from '@vantora/core/contract/variables.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { setTagStyleProperty } from '@vantora/parsers/html/patchTag.ts';
 import type { SessionPage } from './elements.ts';
@@ -34,8 +39,8 @@ export function writeDeclaration(page: SessionPage, id: string, declaration: Com
 /** Styles read a variable as a custom property of the root; what is no plain value has none. */
 export function mirrorValue(page: SessionPage, id: string, value: unknown): void {
   const isPlain = typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean';
-  const text = isPlain && value !== '' && !/[;{}]/.test(String(value)) ? String(value) : null;
-  if (page.root) page.editTag(page.root, (tag) => setTagStyleProperty(tag, `--${id}`, text));
+  const property = isPlain && value !== '' ? customProperty(id, value) : null;
+  if (page.root) page.editTag(page.root, (tag) => setTagStyleProperty(tag, `--${id}`, property?.text ?? null));
 }
 
 function readList(text: string | null): unknown[] {

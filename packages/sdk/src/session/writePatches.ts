@@ -97,12 +97,14 @@ function isRecord(value: unknown): value is ElementRecord {
 /** Before the sibling that has its place now, on a line of its own where that one stands on one. */
 export function insertElement(
   page: SessionPage,
-  { html, parentId, siblingIndex, childNodeIndex }: ElementRecord,
+  { html, parentId, siblingIndex, childNodeIndex, wordsBefore }: ElementRecord,
 ): string {
   const parent = parentId === null ? page.page.body : page.lookUp(parentId);
   if (!parent) return page.html;
   const next = childNodeIndex === undefined ? parent.children[siblingIndex] : parent.childNodes[childNodeIndex];
-  const at = next?.sourceCodeLocation?.startOffset;
+  const words = wordsBefore && parent.childNodes[childNodeIndex! - 1]?.sourceCodeLocation?.startOffset;
+  const isSplit = typeof words === 'number' && page.html.startsWith(wordsBefore!, words);
+  const at = isSplit ? words + wordsBefore!.length : next?.sourceCodeLocation?.startOffset;
   if (at !== undefined) {
     const indent = childNodeIndex === undefined ? (/\n[ \t]*$/.exec(page.html.slice(0, at))?.[0] ?? '') : '';
     return page.html.slice(0, at) + html + indent + page.html.slice(at);
