@@ -133,6 +133,11 @@ test('a Claude Code that goes away without a last word has not finished', async 
   expect((await ended(send('hello'))).status).toBe('failed');
 });
 
+test('half a message of a Codex that crashed is not told as its words', async () => {
+  const { ended, send } = await openRuns();
+  expect((await ended(send('crash', { engine: 'codex' }))).message).toContain('Codex stopped in the middle');
+});
+
 test('the question of an agent that is gone does not stand before its next turn', async () => {
   const { project, runs, send, until } = await openRuns();
   const request = { tool_name: 'AskUserQuestion', input: { questions: [{ question: 'Red?' }] } };

@@ -1,15 +1,9 @@
+import { cleanLine } from '@vantora/runs/cleanWords.ts';
 import type { JobFacts } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { needsPerson } from '@vantora/studio-contracts/runs/jobState.ts';
 
 const cut = (text: string) => (text.length > 140 ? `${text.slice(0, 139).trimEnd()}…` : text);
-const firstLine = (text = '') =>
-  cut(
-    text
-      .trim()
-      .split('\n', 1)[0]!
-      .replaceAll(/[*_`#]/g, '')
-      .trim(),
-  );
+const firstLine = (text = '') => cleanLine(text, 140);
 
 /** What an agent waits to hear, for a person who looks elsewhere. */
 export const questionOf = ({ question }: JobFacts): string =>

@@ -53,7 +53,8 @@ export function openCodexSession(plan: SpawnPlan, { allowed, hear, stderr }: Ses
     stderr,
     line(line) {
       const message = parseObject(line);
-      if (!message) return stderr(`${line}\n`);
+      // Half a message, from a program that was ended in the middle of it, is nothing that it says.
+      if (!message) return line.trimStart().startsWith('{') ? undefined : stderr(`${line}\n`);
       const { id, method, params } = message;
       if (method === undefined) return waiting.get(id)?.(message);
       if (hear?.(message, line) || id === undefined) return;
