@@ -4,6 +4,7 @@ import { useShallow } from 'zustand/shallow';
 import { keyOf } from '../../studio/clipKey.ts';
 import type { TrackRow } from '../../studio/tracks/trackRows.ts';
 import { cutLabel, useTabEdits } from '../../studio/words/tabEdits.ts';
+import { timelineViewport } from './timelineGeometry.ts';
 
 /** More would hide the clips. */
 const MOST_MARKS = 12;
@@ -37,16 +38,23 @@ export function TabEditMarks({ row }: { row: TrackRow }) {
   });
 }
 
+/** Near the end of the view it reaches to the left, or its keys would be cut off. */
+function turnInwards(chip: HTMLElement | null) {
+  const end = timelineViewport()?.getBoundingClientRect().right ?? Infinity;
+  chip?.toggleAttribute('data-inwards', chip.getBoundingClientRect().right > end);
+}
+
 const stay = (event: SyntheticEvent) => event.stopPropagation();
 
 function TabEditChip({ cut, counter }: { cut: PlannedCut; counter: string }) {
   const { accept, keep } = useTabEdits();
   return (
     <div
+      ref={turnInwards}
       data-tab-edit-chip
       role="group"
       aria-label="Next cut"
-      className="pointer-events-auto absolute top-full left-0 mt-1.5 flex animate-late items-center gap-1.5 rounded-pill bg-raised py-1 pr-1 pl-3 text-tool whitespace-nowrap text-ink shadow-pop"
+      className="pointer-events-auto absolute top-full left-0 mt-1.5 data-inwards:right-0 data-inwards:left-auto flex animate-late items-center gap-1.5 rounded-pill bg-raised py-1 pr-1 pl-3 text-tool whitespace-nowrap text-ink shadow-pop"
       onPointerDown={stay}
       onClick={stay}
       onKeyDown={stay}
