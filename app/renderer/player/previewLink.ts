@@ -61,7 +61,11 @@ export function createPreviewLink(frame: HTMLIFrameElement, tell: (event: Previe
     if (event.type === 'arrived') order = undefined;
     // A report that has crossed a command would undo it for a moment.
     if (event.type === 'state' && order !== undefined && (event.order ?? order) !== order) return;
-    if (event.type === 'ready') forget(); // a new document: nobody will answer for the one before
+    if (event.type === 'arrived') closePort();
+    if (event.type === 'ready') {
+      forget(); // a new document: nobody will answer for the one before
+      if (event.capabilities?.link) openPort();
+    }
     tell(event);
   };
   window.addEventListener('message', heard);
@@ -70,9 +74,24 @@ export function createPreviewLink(frame: HTMLIFrameElement, tell: (event: Previe
     for (const { settle } of [...waiting.values()]) settle(null);
   };
 
+  /** What is posted to a window leaves when this page has drawn its own next picture; through a port it leaves at once. */
+  let port: MessagePort | undefined;
+  const closePort = () => {
+    port?.close();
+    port = undefined;
+  };
+  const openPort = () => {
+    closePort();
+    const { port1, port2 } = new MessageChannel();
+    frame.contentWindow?.postMessage({ type: 'port', source: VANTORA_BRIDGE_SOURCES.host }, '*', [port2]);
+    port = port1;
+  };
+
   const post = (message: object) => {
+    const signed = { ...message, source: VANTORA_BRIDGE_SOURCES.host };
+    if (port) port.postMessage(signed);
     // A sealed frame has no origin to name. What is sent is for the composition alone, and it is the only one there.
-    frame.contentWindow?.postMessage({ ...message, source: VANTORA_BRIDGE_SOURCES.host }, '*');
+    else frame.contentWindow?.postMessage(signed, '*');
     return frame.contentWindow !== null;
   };
 
@@ -132,6 +151,7 @@ export function createPreviewLink(frame: HTMLIFrameElement, tell: (event: Previe
       window.removeEventListener('message', heard);
       focus.stop();
       visits.stop();
+      closePort();
       forget();
     },
   };

@@ -20,7 +20,7 @@ interface EditRoadParts {
     FilmPicture,
     'read' | 'show' | 'showAhead' | 'note' | 'follow' | 'reload' | 'isLoading' | 'loadsBegun' | 'onceCurrent'
   >;
-  queue: Pick<SaveQueue, 'run'>;
+  queue: Pick<SaveQueue, 'run' | 'isFree'>;
   followCaptions: FollowCaptions;
   /** Keeps the film on the screen until the returned release is called. */
   hold: () => () => void;
@@ -121,8 +121,10 @@ export function createEditRoad({ save, picture, queue, followCaptions, hold, pag
     }
   }
 
-  async function showFirst({ ahead = [], ...change }: Edit): Promise<void> {
-    const showing = ahead.length > 0 ? picture.showAhead(ahead) : undefined;
+  const showAhead = ({ ahead = [] }: Edit) => (ahead.length > 0 ? picture.showAhead(ahead) : undefined);
+
+  async function showFirst({ change: all, showing = showAhead(all) }: WaitingEdit): Promise<void> {
+    const { ahead: _ahead, ...change } = all;
     if (showing) await Promise.race([showing, new Promise((settle) => setTimeout(settle, HEAD_START))]);
     let isWritten = false;
     try {
@@ -135,22 +137,25 @@ export function createEditRoad({ save, picture, queue, followCaptions, hold, pag
   }
 
   /** The last edit, until its turn comes. */
-  let waiting: { change: Edit; saved: Saved } | undefined;
+  let waiting: WaitingEdit | undefined;
 
   /** A key that is held makes edits faster than they can be written: all that wait together are one write. */
   return function edit(change: Edit): Saved {
     const joined = waiting && joinEdits(waiting.change, change);
     if (waiting && joined) {
       waiting.change = joined;
+      if (waiting.showing) waiting.showing = both(waiting.showing, showAhead(change));
       return waiting.saved;
     }
-    const own = { change, saved: Promise.resolve({ status: 'saved' }) as Saved };
+    const own: WaitingEdit = { change, saved: Promise.resolve({ status: 'saved' }) };
+    // At once, since the page draws its own timeline anew when this task ends.
+    if (queue.isFree() && blockReason() === null) own.showing = showAhead(change);
     waiting = own;
     own.saved = send(own);
     return own.saved;
   };
 
-  async function send(own: { change: Edit }): Saved {
+  async function send(own: WaitingEdit): Saved {
     const reason = blockReason();
     // A film that was asked for before the edit is written does not show it.
     const letGo = hold();
@@ -158,7 +163,7 @@ export function createEditRoad({ save, picture, queue, followCaptions, hold, pag
       if (reason !== null) throw new Refusal(reason);
       await queue.run(() => {
         if (waiting === own) waiting = undefined;
-        return showFirst(own.change).catch(refuseUnsafeValues);
+        return showFirst(own).catch(refuseUnsafeValues);
       });
       return { status: 'saved' };
     } catch (failure) {
@@ -182,6 +187,18 @@ export function createEditRoad({ save, picture, queue, followCaptions, hold, pag
 }
 
 export type EditRoad = ReturnType<typeof createEditRoad>;
+
+interface WaitingEdit {
+  change: Edit;
+  saved: Saved;
+  /** The film has been told of what is ahead; answers the way back. */
+  showing?: Promise<() => void> | undefined;
+}
+
+const both = async (first: Promise<() => void>, later: Promise<() => void> | undefined) => {
+  const ways = [await later, await first];
+  return () => ways.forEach((back) => back?.());
+};
 
 /** Somebody else wrote first: nothing of the edit is on the disk. */
 class Overtaken extends Error {

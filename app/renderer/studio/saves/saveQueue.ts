@@ -58,6 +58,9 @@ export function createSaveQueue({ failureThreshold = 3, onOpen }: SaveQueueOptio
       return own;
     },
 
+    /** Whether what is handed over now is written at once. */
+    isFree: () => pending.size === 0 && paused === null,
+
     /** For work that is no save and must not overlap one: the picture is ahead of the disk for as long as a save lasts. */
     between<Result>(work: () => Promise<Result>): Promise<Result> {
       const own = last.then(work);

@@ -28,6 +28,11 @@ interface Request {
   args: unknown[];
 }
 
+interface PortOffer {
+  source: typeof VANTORA_BRIDGE_SOURCES.host;
+  type: 'port';
+}
+
 /** Answers what the page asks of this frame. Only the window that holds the frame is heard. */
 export function startFrame(page: CompositionPage, runtime: Runtime) {
   const { document } = page;
@@ -70,11 +75,12 @@ export function startFrame(page: CompositionPage, runtime: Runtime) {
     telling ||= realTime.setTimeout(tellChange);
   });
 
-  page.addEventListener('message', (event: MessageEvent<Partial<Request> | null>) => {
-    const request = event.data;
-    if (event.source !== page.parent || request?.source !== VANTORA_BRIDGE_SOURCES.host || request.type !== 'request')
-      return;
-    void answer(request as Request);
+  page.addEventListener('message', ({ source, data, ports }: MessageEvent<Partial<Request | PortOffer> | null>) => {
+    if (source !== page.parent || data?.source !== VANTORA_BRIDGE_SOURCES.host) return;
+    if (data.type === 'request') void answer(data as Request);
+    // What comes through it counts as posted to this window.
+    if (data.type === 'port')
+      ports[0]!.onmessage = (event) => page.dispatchEvent(new MessageEvent('message', { source, data: event.data }));
   });
 
   async function answer({ id, name, args }: Request) {
