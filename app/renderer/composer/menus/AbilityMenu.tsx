@@ -22,7 +22,7 @@ export interface MessageTools {
 export function AbilityMenu({ parts, tools }: { parts: CaretMenuParts; tools: MessageTools }) {
   const { typed } = parts;
   const items = matchTools(tools.all, typed.query);
-  const cursor = useCursor(typed.query, items.length);
+  const cursor = useCursor(`${typed.from}:${typed.query}`, items.length);
   const about = useRef<HTMLDivElement>(null);
   useEffect(() => neighbour('brandKits')?.read(), []);
   const shown = items[cursor.index];

@@ -7,6 +7,7 @@ test.each([
   ['make a video of https://www.holm.example/times?x=1 for the', 'Make a video of holm example'],
   ['…!', 'Untitled'],
   ['for the', 'Untitled'],
+  ['- boats - slow, calm', 'Boats slow calm'],
   ['फिल्म नई', 'फिल्म नई'],
   ['x'.repeat(60), 'X' + 'x'.repeat(31)],
 ])('%s', (words, name) => expect(projectNameFromWords(words)).toBe(name));

@@ -16,7 +16,8 @@ export function projectNameFromWords(text: string): string {
     .replaceAll(/\b(?:https?:\/\/(?:www\.)?|www\.)([^\s/?#]+)\S*/gi, '$1')
     .replaceAll(/[^\p{L}\p{M}\p{N}\s'’-]/gu, ' ')
     .split(/\s+/)
-    .filter(Boolean);
+    // A dash between words, or before the items of a list, is none of them.
+    .filter((word) => /[\p{L}\p{N}]/u.test(word));
   const name: string[] = [];
   for (const word of words) {
     if (name.length > 0 && [...name, word].join(' ').length > mostLetters) {
