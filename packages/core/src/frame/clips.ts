@@ -61,6 +61,13 @@ function wordsIn(element: Element): string {
   return words;
 }
 
+/** A box around a recording that has no time of its own is that recording to the eye. */
+const framesFootage = (element: Element): boolean =>
+  !isHost(element) &&
+  element.querySelector(`video:not([${names.start}])`) !== null &&
+  !element.querySelector(`[${names.start}]`) &&
+  wordsIn(element).trim() === '';
+
 function describeClip(
   runtime: Runtime,
   element: Element,
@@ -88,7 +95,9 @@ function describeClip(
       text(names.compositionId) ??
       element.localName,
     tag: element.localName,
-    kind: text(names.trackKind)?.trim().toLowerCase() ?? (plainText === null ? undefined : 'text'),
+    kind:
+      text(names.trackKind)?.trim().toLowerCase() ??
+      (plainText !== null ? 'text' : framesFootage(element) ? 'video' : undefined),
     text: isMediaElement(element)
       ? undefined
       : (plainText ?? wordsIn(element)).replaceAll(/\s+/g, ' ').trim().slice(0, LONGEST_TEXT) || undefined,
