@@ -27,7 +27,8 @@ export function cleanLine(text: string, most = 80): string {
     .map((part) => part.slice(0, 1000).replace(lineStart, ''))
     .map((part) => emphasis.reduce((words, marks) => words.replace(marks, '$2'), part).trim())
     .find(Boolean);
-  return line && line.length > most ? `${line.slice(0, most - 1).trimEnd()}…` : (line ?? '');
+  // Also without half of a sign that was cut in two.
+  return line && line.length > most ? `${line.slice(0, most - 1).replace(/[\s\uD800-\uDBFF]+$/, '')}…` : (line ?? '');
 }
 
 /** Paths within a text, told from the project's folder or from the person's home. */

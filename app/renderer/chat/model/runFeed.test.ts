@@ -42,7 +42,7 @@ test.each<{ why: string; log: LogEntry[]; thread: string[]; closing?: string }>(
   },
   {
     why: 'the app’s own tool, behind a folder and a variable',
-    log: [command('cd film && X=1 ./bin/vantora check --json | head # quick')],
+    log: [command('cd film && X=1 timeout 60 ./bin/vantora check --json | head # quick')],
     thread: ['done Checked the video'],
   },
   {

@@ -23,8 +23,14 @@ const toolActivity: Record<string, [now: string, done: string]> = {
   catalog: ['Browsing the blocks', 'Browsed the blocks'],
 };
 
+/** They run what follows them; projects and agents call the tool through each. */
+const starters = new Set(['npx', 'time', 'timeout']);
+
 /** Words for a command line that calls the app's own tool; nothing for others. */
 export function appToolWords(command: string): [now: string, done: string] | undefined {
-  const call = commandWords(command).find(([program]) => program === 'vantora');
-  return call && toolActivity[call[1] ?? ''];
+  for (const words of commandWords(command)) {
+    const place = words.findIndex((word) => /(?:^|\/)vantora(?:@|$)/.test(word));
+    if (place === 0 || (place > 0 && starters.has(words[0]!))) return toolActivity[words[place + 1] ?? ''];
+  }
+  return undefined;
 }
