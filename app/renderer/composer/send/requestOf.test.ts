@@ -100,5 +100,6 @@ test.each([
     asksAgent: true,
   },
   { message: boat, name: 'Boat', asksAgent: false },
+  { message: `make a video of ${boat}`, name: 'Boat', asksAgent: true },
   { message: 'https://www.holm-ferries.co.uk', name: 'Holm Ferries', asksAgent: true },
 ])('a new project is called $name', ({ message, ...plan }) => expect(newProjectPlan(message)).toEqual(plan));
