@@ -1,5 +1,6 @@
 import { kindOfScript } from '@vantora/core/contract/kindOfScript.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { readVariables, withoutDefaults } from '@vantora/core/contract/variables.ts';
 import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { elementsIn, HtmlDocument, isElement, isText, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { PageEdit } from '@vantora/studio-contracts/preview/requests.ts';
@@ -136,10 +137,12 @@ export function diffTexts(before: string, after: string): PageDifference | null 
 
 function authoredIn(page: HtmlDocument): Authored {
   const authored: Authored = { styles: {}, inside: {} };
+  const root = page.querySelector(`[${names.compositionId}]`);
+  const variables = [page.documentElement, root].flatMap((holder) => (holder ? readVariables(holder) : []));
   for (const element of elementsIn(page.documentElement)) {
     const id = element.getAttribute(names.editId);
     if (id === null) continue;
-    authored.styles[id] = element.getAttribute('style') ?? '';
+    authored.styles[id] = withoutDefaults(element.getAttribute('style') ?? '', element === root ? variables : []);
     if (!element.children.some((child) => child.hasAttribute(names.editId))) authored.inside[id] = element.innerHTML;
   }
   return authored;

@@ -6,6 +6,7 @@ import {
   readVariableValues,
   resolveVariableValues,
   variableText,
+  withoutDefaults,
   type CompositionVariable,
   type VariableValues,
 } from '../contract/variables.ts';
@@ -56,7 +57,7 @@ export function applyVariables(
     });
     const named = `[${ATTRIBUTE.compositionId}]`;
     const root = element.matches(named) ? element : element.querySelector(named);
-    for (const variable of declared) if (root) dropWrittenDefault(root, variable);
+    if (root?.hasAttribute('style')) root.setAttribute('style', withoutDefaults(root.getAttribute('style')!, declared));
     if (declarations.length > 0) {
       const number = String(rules.length + 1);
       element.setAttribute(VARIABLE_SCOPE_ATTR, number);
@@ -117,12 +118,4 @@ function unknownOption(element: HtmlElement, variable: CompositionVariable, valu
     `[vantora] runtime_unknown_enum_value: ${label} variable "${variable.id}" got ${JSON.stringify(value)}, which is not a ` +
     `declared option (${options.join(', ')}). Rendering ${usual} instead.`
   );
-}
-
-/** The editor writes a default into the root's own style too, where it would hold over any value that is given. */
-function dropWrittenDefault(root: HtmlElement, { id, default: usual }: CompositionVariable): void {
-  const style = `; ${root.getAttribute('style') ?? ''};`;
-  const texts = [customProperty(id, usual)?.text, variableText(usual)];
-  const rest = texts.reduce<string>((left, text) => left.replace(`; --${id}: ${text};`, ';'), style);
-  if (rest !== style) root.setAttribute('style', rest.slice(1, -1).trim());
 }

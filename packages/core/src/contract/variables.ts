@@ -80,6 +80,18 @@ export function customProperty(id: string, value: unknown): { name: string; text
   return { name: `--${id}`, text };
 }
 
+/**
+ * The style of a composition's root. The editor writes the defaults into it too, where they would hold over any value that
+ * is given.
+ */
+export function withoutDefaults(style: string, variables: readonly CompositionVariable[]): string {
+  const written = variables.flatMap(({ id, default: usual }) =>
+    [customProperty(id, usual)?.text, variableText(usual)].map((text) => `; --${id}: ${text};`),
+  );
+  const rest = written.reduce((left, one) => left.replace(one, ';'), `; ${style};`);
+  return rest.slice(1, -1).trim();
+}
+
 function isVariable(value: unknown): value is CompositionVariable {
   return (
     isRecord(value) &&
