@@ -1,7 +1,11 @@
 import { readInside, writeInside } from '@vantora/system/files/insideProject.ts';
 
-/** The tool by its place in an installed app, which no other computer and no later version has. */
-const shippedTool = /(?:\bnode\s+)?(?:"[^"]*\bvantora\.mjs"|'[^']*\bvantora\.mjs'|[^\s"']*\bvantora\.mjs)(?=\s|$)/g;
+/**
+ * The tool by its place in an installed app, which no other computer and no later version has, with the program that runs
+ * it. A path inside the project is the person's own.
+ */
+const shippedTool =
+  /(?:(?:"[^"]*\bnode(?:\.exe)?"|'[^']*\bnode'|(?<![^\s(;&|])(?:[^\s"'(;&|]*[\\/])?node(?:\.exe)?)(?:\s+--?[\w=-]+)*\s+)?(?:"(?:[a-z]:)?[\\/][^"]*[\\/]vantora\.mjs"|'(?:[a-z]:)?[\\/][^']*[\\/]vantora\.mjs'|(?<![^\s(;&|])(?:[a-z]:)?[\\/](?:\\ |[^\s"'])*[\\/]vantora\.mjs)(?=[\s;&|)]|$)/gi;
 
 /** Makes a project's scripts run `published` (a package and its version) in place of the tool inside an app. */
 export async function repairPackageScripts(project: string, published: string): Promise<void> {

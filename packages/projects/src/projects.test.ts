@@ -94,11 +94,15 @@ test('a project begins with media as pages can show them, also from bytes', asyn
   expect(await readFile(join(path, 'index.html'), 'utf8')).toContain(`src="assets/${encodeURIComponent(name!)}"`);
 });
 
-test('scripts that name the tool inside an app run the published one', async () => {
-  const text = (tool: string) => `{\n\t"scripts": {\n\t\t"check": "${tool} check && echo ok"\n\t}\n}\n`;
-  await write({ 'package.json': text('node \\"/An app/vantora.mjs\\"') });
+test.each([
+  { script: 'node \\"/An app/vantora.mjs\\" check && echo ok', after: 'npx --yes tool@1 check && echo ok' },
+  { script: 'node --no-warnings /App/vantora.mjs; ls', after: 'npx --yes tool@1; ls' },
+  { script: 'node tools/vantora.mjs check', after: 'node tools/vantora.mjs check' },
+])('scripts that name the tool inside an app run the published one: $script', async ({ script, after }) => {
+  const text = (check: string) => `{\n\t"scripts": {\n\t\t"check": "${check}"\n\t}\n}\n`;
+  await write({ 'package.json': text(script) });
   await repairPackageScripts(root, 'tool@1');
-  expect(await readFile(join(root, 'package.json'), 'utf8')).toBe(text('npx --yes tool@1'));
+  expect(await readFile(join(root, 'package.json'), 'utf8')).toBe(text(after));
 });
 
 test('of a write that was cut short nothing stays, once nobody can be at it', async () => {

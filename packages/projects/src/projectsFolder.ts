@@ -4,7 +4,7 @@ import { readKeptNow, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { createKnownDrives } from '@vantora/system/files/knownDrives.ts';
 import { projectsRoot } from '@vantora/system/paths/appFolders.ts';
 import { normalize } from '@vantora/system/paths/pathKey.ts';
-import { mkdir } from 'node:fs/promises';
+import { mkdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, isAbsolute, join } from 'node:path';
 import { isVantoraProject, namesIn } from './projectFolder.ts';
@@ -50,6 +50,11 @@ export function createProjectsFolder(dataFolder: string, env: NodeJS.ProcessEnv)
       if (usual.fixed) throw new Refusal('This copy of Vantora was started with a fixed projects folder.');
       if (typeof chosen !== 'string' || !isAbsolute(chosen)) throw new Refusal('Choose a folder on this computer.');
       const folder = normalize(chosen);
+      const isFile = await stat(folder).then(
+        (facts) => !facts.isDirectory(),
+        () => false,
+      );
+      if (isFile) throw new Refusal('Choose a folder on this computer.');
       const { state } = await storageState(folder);
       if (state === 'missing' || state === 'readonly') throw new Refusal(storageSentence(folder, state)!);
       if (isWithin(dataFolder, folder)) throw new Refusal('Vantora keeps its own files there. Choose another folder.');

@@ -79,11 +79,20 @@ async function readComposition(project: string): Promise<CompositionFacts> {
 
 const letters: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', '#39': "'" };
 
+/** A tag up to its end; quoted values may hold brackets. What is left open reaches to the end, so nothing is read twice. */
+const tags = /<[a-z](?:[^<>"']|"[^"]*(?:"|$)|'[^']*(?:'|$))*/gi;
+
 /** By a look at the text: the list needs no more, and hundreds of pages are read for it. */
 export function compositionFactsIn(page: string): CompositionFacts {
-  const html = page.replace(/<!--[\s\S]*?-->/g, '');
-  const { 0: tag = '', index: at = html.length } = /<[a-z][^<>]*\sdata-composition-id\s*=[^<>]*>/i.exec(html) ?? {};
-  const inside = html.slice(at + tag.length).replace(/<(script|style)\b[\s\S]*?<\/\1>/gi, '');
+  const html = page.replace(/<!--[\s\S]*?(?:-->|$)/g, '').replace(/<(script|style)\b[\s\S]*?(?:<\/\1>|$)/gi, '');
+  let found: RegExpExecArray | undefined;
+  for (const one of html.matchAll(tags)) {
+    if (!/\sdata-composition-id\s*=/i.test(one[0])) continue;
+    found = one;
+    break;
+  }
+  const { 0: tag = '', index: at = html.length } = found ?? {};
+  const inside = html.slice(at + tag.length);
   const title = /<title>([^<]*)/i.exec(html)?.[1]!.replace(/&(\w+|#39);/g, (all, name) => letters[name] ?? all);
   const topic = /<[a-z]/i.test(inside) ? title?.trim() : '';
   const number = (name: string) => {

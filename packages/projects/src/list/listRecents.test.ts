@@ -87,6 +87,7 @@ test.each([
   ['<!-- <div data-composition-id="x" data-duration="9"> --><div data-width="4" data-composition-id="a"><p>', {}],
   ['<title>Salt &amp; tide</title><div data-composition-id="a"><img src="a.png">', { topic: 'Salt & tide' }],
   ['<title>Plan</title><div data-composition-id="a"></div><script>"<p>"</script>', { topic: '' }],
+  [`<p><div data-says='a > b' data-composition-id="a" data-width="4" data-height="3"><p>`, { width: 4, height: 3 }],
   ['no film', { topic: '' }],
 ])('what a page tells of its film: %s', (html, size) => expect(compositionFactsIn(html)).toEqual(size));
 

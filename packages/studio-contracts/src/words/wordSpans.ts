@@ -63,7 +63,10 @@ export function wordSpans<Word extends Span & { text: string }, Clip extends Wor
   clips: readonly Clip[],
 ): WordSpan<Word, Clip>[] {
   const spans: WordSpan<Word, Clip>[] = [];
-  const near = clipsNear(clips);
+  const near = clipsNear(
+    clips,
+    words.reduce((last, { end }) => Math.max(last, end), 0),
+  );
   for (const word of words) {
     const all = wordHits(word, near(word));
     for (const hits of all.length > 1 ? joined(all) : [all]) {
@@ -81,14 +84,17 @@ export function wordSpans<Word extends Span & { text: string }, Clip extends Wor
 /** Seconds of the recording. */
 const stretchSeconds: Seconds = 10;
 
-/** The clips that may play a word: a talk that was cut has a thousand, and an hour has ten thousand words. */
-function clipsNear<Clip extends WordClip>(clips: readonly Clip[]): (word: Span) => readonly Clip[] {
+/**
+ * The clips that may play a word: a talk that was cut has a thousand, and an hour has ten thousand words. `last`: the end
+ * of the words, since a clip may be said to last for years.
+ */
+function clipsNear<Clip extends WordClip>(clips: readonly Clip[], last: Seconds): (word: Span) => readonly Clip[] {
   if (clips.length < 20) return () => clips;
   const stretches = new Map<number, Clip[]>();
   const stretchAt = (second: Seconds) => Math.floor(second / stretchSeconds);
   for (const clip of clips) {
     const { playbackStart: from = 0 } = clip;
-    const to = sourceEnd(clip);
+    const to = Math.min(sourceEnd(clip), last);
     for (let at = stretchAt(from); at <= stretchAt(to); at += 1) {
       const known = stretches.get(at);
       if (known) known.push(clip);

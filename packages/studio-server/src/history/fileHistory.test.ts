@@ -104,6 +104,16 @@ test('a step whose file was edited since is not undone; the answer names the fil
   expect(read('index.html')).toBe('one');
 });
 
+test('what an agent took back over later edits is itself the next to be undone: no undo ends there', async () => {
+  const { step } = await save('index.html', 'two');
+  await save('index.html', 'three');
+  await history.undo([step!.id], { kind: 'agent', name: 'Ada' }, { mode: 'just-this' });
+  const seen = [];
+  while ((await undo())?.ok) seen.push(read('index.html'));
+  while ((await undo('redo'))?.ok) seen.push(read('index.html'));
+  expect(seen).toEqual(['three', 'two', 'one', 'two', 'three', 'one']);
+});
+
 test('a run whose file the person edits meanwhile keeps both apart, and is undone as a whole where nobody interfered', async () => {
   const turn = await history.beginTurn();
   put('a.html', 'agent');
@@ -163,6 +173,7 @@ test.each(['<img srcset="assets/sea.png, assets/boat.png 2x">', '<script>sea.src
     const { step } = await save('assets/sea.png', 'picture');
     await save('index.html', page);
     expect(await history.undo([step!.id], PERSON)).toMatchObject({ ok: true, step: { files: [] } });
+    expect(await undo('redo')).toMatchObject({ ok: true }); // or no earlier step could be redone any more
   },
 );
 

@@ -108,7 +108,9 @@ export function createGoingBack({ project, log, contents, recorder, adoption }: 
       const conflicts = new Set<ProjectPath>();
       for (const { files } of steps)
         for (const { path, before, after } of files) {
-          if ((wanted.has(path) ? wanted.get(path) : (heldNow(path) ?? null)) !== before) conflicts.add(path);
+          const holds = wanted.has(path) ? wanted.get(path) : (heldNow(path) ?? null);
+          // The undo has left a file there that a page named.
+          if (holds !== before && holds !== after) conflicts.add(path);
           wanted.set(path, after);
         }
       if (conflicts.size && !overLaterEdits)

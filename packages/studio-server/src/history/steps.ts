@@ -46,7 +46,10 @@ interface Move {
 }
 
 export interface Standing {
-  /** The changes that are in effect, in the order of the log. */
+  /**
+   * The changes that are in effect, in the order of the log. Among them are moves that went over later changes: only once
+   * these are taken back do the files hold again what the last change left.
+   */
   stands: Set<string>;
   /** What redo brings back; the last one first. */
   redoable: Redoable[];
@@ -63,6 +66,13 @@ export function standingOf(steps: readonly HistoryStep[]): Standing {
   const inOrder = (ids: Iterable<string>) => [...ids].toSorted((a, b) => order.get(a)! - order.get(b)!);
   const moves: Standing['moves'] = new Map();
   const stands = new Set<string>();
+  const changesOf = new Map<ProjectPath, { id: string; before: string | null; after: string | null }[]>();
+  for (const { id, files } of steps)
+    for (const { path, before, after } of files) {
+      const known = changesOf.get(path);
+      if (known) known.push({ id, before, after });
+      else changesOf.set(path, [{ id, before, after }]);
+    }
   /** What stood at the points that later steps return to. */
   const stoodAt = new Map(steps.map(({ restoredTo }) => [restoredTo, new Set<string>()]));
   let redoable: Redoable[] = [];
@@ -73,30 +83,54 @@ export function standingOf(steps: readonly HistoryStep[]): Standing {
       const then = stoodAt.get(restoredTo)!;
       return { took: [...stands].filter((id) => !then.has(id)), gave: [...then].filter((id) => !stands.has(id)) };
     }
-    if (redoes) return { took: [], gave: redoes.filter((id) => order.has(id)) };
+    if (redoes) {
+      const again = redoes.flatMap((id) => moves.get(id) ?? []);
+      const gave = [...redoes.filter((id) => order.has(id)), ...again.flatMap((move) => move.gave)];
+      return { took: again.flatMap((move) => move.took), gave };
+    }
     // The undo of a step that is no longer kept counts as a change of its own.
     if (undoes === undefined || !order.has(undoes)) return undefined;
     const back = moves.get(undoes);
-    return back ? { took: back.gave, gave: back.took } : { took: [undoes, ...alsoUndoes], gave: [] };
+    if (!back) return { took: [undoes, ...alsoUndoes], gave: [] };
+    return { took: [...back.gave, ...(stands.has(undoes) ? [undoes] : [])], gave: back.took };
   };
+
+  /** What undos have left because a page named it. */
+  const kept = new Map<ProjectPath, string>();
+  const lastOf = (path: ProjectPath) => changesOf.get(path)!.findLast(({ id }) => stands.has(id));
+  /** Whether the changes that stand lead to what the step has left. `lasts`: those that stood last before it. */
+  const isExplained = ({ files }: HistoryStep, lasts: ReturnType<typeof lastOf>[]) =>
+    files.every(({ path, after }, at) => {
+      const [last, was] = [lastOf(path), lasts[at]];
+      const isTakenBack = was && !stands.has(was.id) && was.before === after;
+      return (
+        isTakenBack || after === kept.get(path) || after === (last ?? { after: changesOf.get(path)![0]!.before }).after
+      );
+    });
+
+  function change({ id, files: changed, who }: HistoryStep): void {
+    stands.add(id);
+    const files = new Set(changed.map(({ path }) => path));
+    const touches = (other: string) => steps[order.get(other)!]!.files.some(({ path }) => files.has(path));
+    redoable = who.kind === 'person' ? [] : redoable.filter(({ ids }) => !ids.some(touches));
+  }
 
   function follow(step: HistoryStep): void {
     const move = moveOf(step);
-    if (!move) {
-      stands.add(step.id);
-      const files = new Set(step.files.map(({ path }) => path));
-      const touches = (id: string) => steps[order.get(id)!]!.files.some(({ path }) => files.has(path));
-      redoable = step.who.kind === 'person' ? [] : redoable.filter(({ ids }) => !ids.some(touches));
-      return;
-    }
+    if (!move) return change(step);
+    const { undoes, redoes, restoredTo } = step;
     const took = inOrder(move.took);
+    const isWhole = undoes !== undefined && stands.has(undoes) && moves.has(undoes);
+    const lasts = step.files.map(({ path }) => lastOf(path));
     moves.set(step.id, { ...move, took });
     const gave = new Set(move.gave);
     for (const id of gave) stands.add(id);
     for (const id of took) stands.delete(id);
+    for (const [path, hash] of Object.entries(step.keptInPlace ?? {})) kept.set(path, hash);
+    if (restoredTo === undefined && !isExplained(step, lasts)) return change(step);
     redoable = redoable.filter(({ ids }) => !ids.some((id) => gave.has(id)));
-    const groups = step.restoredTo === undefined ? [took] : took.toReversed().map((id) => [id]);
-    for (const ids of groups) if (ids.length) redoable.push({ ids, by: step.id });
+    const groups = restoredTo !== undefined ? took.toReversed().map((id) => [id]) : isWhole ? [[undoes]] : [took];
+    for (const ids of redoes ? [] : groups) if (ids.length) redoable.push({ ids, by: step.id });
   }
 
   for (const step of steps) {
