@@ -5,14 +5,17 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node';
 const outside = ['**/node_modules/**', '.build/**'];
 /** What is waited for comes at once, but for a machine that is busy with other things. */
 const expect = { poll: { timeout: 60_000 } };
-/** An app with its browsers, agent and encoder keeps two to three cores busy. */
+/** An app with its browsers, agent and encoder keeps two cores busy; the end of a run tells how busy all of them were. */
 const appsAtOnce = Math.min(
   Number(process.env.VITEST_MAX_WORKERS) || Infinity,
-  Math.max(1, Math.round(availableParallelism() / 2.5)),
+  Math.max(1, Math.round(availableParallelism() / 2)),
 );
 
 /** Short to read and long to run. By themselves larger files begin first, and these would be waited for in the end. */
-const LONGEST = ['filmKinds', 'guideFilms', 'quickEdits', 'handEdits', 'export', 'account'];
+const LONGEST = [
+  ...['filmKinds', 'podcast', 'gateways', 'guideFilms', 'remoteTracks', 'handEdits', 'making'],
+  ...['quickEdits', 'export', 'account'],
+];
 
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {

@@ -85,8 +85,10 @@ async function makeClip(piece: number): Promise<Buffer> {
   );
   try {
     const zoom = `zoompan=z='1+0.12*on/72':x='(iw-iw/zoom)/2':y='(ih-ih/zoom)/2':d=72:fps=24:s=${width}x${height}`;
-    const encoder = ['-pix_fmt', 'yuv420p', '-c:v', 'libvpx', '-b:v', '600k', '-deadline', 'realtime'];
-    await runFfmpeg(['-i', still, '-vf', zoom, ...encoder, clip]);
+    // Its elder brother takes fifteen seconds for these three.
+    const encoder = ['-pix_fmt', 'yuv420p', '-c:v', 'libvpx-vp9', '-b:v', '600k'];
+    const quickly = ['-deadline', 'realtime', '-cpu-used', '8'];
+    await runFfmpeg(['-i', still, '-vf', zoom, ...encoder, ...quickly, clip]);
     return await readFile(clip);
   } finally {
     await rm(folder, { recursive: true, force: true });
