@@ -1,4 +1,5 @@
 import { readInside, writeInside } from '@vantora/system/files/insideProject.ts';
+import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 
 /**
  * The tool by its place in an installed app, which no other computer and no later version has, with the program that runs
@@ -24,9 +25,9 @@ export async function repairPackageScripts(project: string, published: string): 
     if (typeof script === 'string') scripts[name] = script.replace(shippedTool, `npx --yes ${published}`);
   if (JSON.stringify(scripts) === before) return;
   const indent = /^[ \t]+(?=")/m.exec(text)?.[0] ?? 2;
-  await writeInside(
-    project,
-    'package.json',
-    JSON.stringify(manifest, null, indent) + (text.endsWith('\n') ? '\n' : ''),
-  );
+  const repaired = JSON.stringify(manifest, null, indent) + (text.endsWith('\n') ? '\n' : '');
+  await writeInside(project, 'package.json', repaired).catch((failure: unknown) => {
+    // A film that may only be looked at opens all the same.
+    if (!['EACCES', 'EPERM', 'EROFS'].includes(codeOf(failure) ?? '')) throw failure;
+  });
 }

@@ -4,8 +4,10 @@ import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { existsSync } from 'node:fs';
+import { dirname } from 'node:path';
 import type { FileHistory } from './fileHistory.ts';
 import type { Conflict, UndoAnswer } from './goingBack.ts';
+import { plainRefusal } from './plainRefusal.ts';
 import { HistoryRefusedError } from './refusals.ts';
 import { PERSON, pointBefore, type Writer } from './steps.ts';
 import { historyRows } from './historyRows.ts';
@@ -100,7 +102,9 @@ export function createProjectSteps({ histories, renames, isBusy, findJob, onJobC
     try {
       return await withSettledHistory(histories, project, async (history) => {
         if (isBusy(project)) throw new Unstepped(busyWords);
-        return work(history);
+        return work(history).catch((failure: unknown) => {
+          throw plainRefusal(failure, project, dirname(history.home));
+        });
       });
     } catch (failure) {
       if (failure instanceof Unstepped) return failure.answer;

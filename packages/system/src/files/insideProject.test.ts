@@ -136,3 +136,11 @@ test('a late record makes no file behind a dangling link, and no project anew th
   expect(readdirSync(outside).filter((name) => ['planted', 'moved'].includes(name))).toEqual([]);
   await writeJson(join(project, '.vantora/runs/record.json'), {});
 });
+
+test('a failure names the place in the project: by it the person is told what to do', async () => {
+  const long = 'x'.repeat(300);
+  await expect(mkdirInside(project, `scenes/${long}`)).rejects.toMatchObject({
+    path: expect.stringMatching(/film[/\\]scenes[/\\]x+$/) as string,
+    message: expect.not.stringContaining('/proc/') as string,
+  });
+});

@@ -164,6 +164,7 @@ async function inFolder<Result>(
 ): Promise<Result> {
   const binds = process.platform === 'linux';
   let folder = await realpath(project);
+  let place = project;
   let held: FileHandle | undefined;
   try {
     for (const name of ['', ...names]) {
@@ -183,11 +184,24 @@ async function inFolder<Result>(
       await held?.close();
       held = opened;
       folder = `/proc/self/fd/${opened.fd}`;
+      place = join(place, name);
     }
     return await work(folder);
+  } catch (failure) {
+    throw withPlace(failure, folder, place);
   } finally {
     await held?.close();
   }
+}
+
+/** A failure tells where in the project it was, not by which number the folder was open. */
+function withPlace(failure: unknown, folder: string, place: string): unknown {
+  const { path, message } = failure as NodeJS.ErrnoException;
+  if (!path?.startsWith('/proc/self/fd/') || !path.startsWith(folder)) return failure;
+  return Object.assign(failure as Error, {
+    path: place + path.slice(folder.length),
+    message: message.replaceAll(folder, place),
+  });
 }
 
 function goesThroughLink(path: string) {
