@@ -14,7 +14,8 @@ import { createReceivedCopies } from './receivedCopies.ts';
 
 const record = '.vantora/received.json';
 const versionsRecord = '.vantora/received-versions.json';
-const lockWaitMs = 5000;
+/** Longer than a lock must be silent to count as left behind by a crash. */
+const lockWaitMs = 20_000;
 const mostFoldersBelow = 2000;
 const unsearched = new Set<string>(foreignFolders);
 
