@@ -5,6 +5,8 @@ import { isMainThread } from 'node:worker_threads';
 
 const { VANTORA_TURNS: file } = process.env;
 const longMs = 20;
+/** Looking more often would itself keep the process at work. */
+const everyMs = 5;
 const workedMs = () => Number(readFileSync('/proc/thread-self/schedstat', 'utf8').split(' ')[0]) / 1e6;
 
 if (file && isMainThread && process.argv[1]?.endsWith('main.mjs')) {
@@ -13,5 +15,5 @@ if (file && isMainThread && process.argv[1]?.endsWith('main.mjs')) {
     const ms = workedMs() - before;
     if (ms > longMs) appendFileSync(file, `${Date.now()} ${Math.round(ms)}\n`);
     before = workedMs();
-  }, 1).unref();
+  }, everyMs).unref();
 }
