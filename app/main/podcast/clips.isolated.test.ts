@@ -62,9 +62,10 @@ test('a clip becomes a version; versions are found again when Main has another n
   const second = await app.call<{ path: string; id: string }>('podcast.newVersion', project, [], { name: 'Short' });
   await app.call('projects.rename', project, 'Harbour talk');
   const harbour = app.at('Videos/Vantora/Harbour talk');
-  await expect.poll(() => readFile(join(harbour, 'index.html')).catch(() => null), { timeout: 60_000 }).not.toBeNull();
-  const view = await app.call<PodcastVersions>('podcast.versions', harbour);
-  expect(view).toMatchObject({ root: harbour, clips: { [made.id]: 'clip-1' }, folders: { v1: harbour } });
+  // Its folder follows the new name later, and the list of projects that.
+  await expect
+    .poll(() => app.call<PodcastVersions>('podcast.versions', harbour))
+    .toMatchObject({ root: harbour, clips: { [made.id]: 'clip-1' }, folders: { v1: harbour } });
   expect(await app.call('podcast.removeVersion', harbour, made.id)).toEqual({ ok: true, path: null });
   expect(await app.call('podcast.switchVersion', harbour, second.id)).toEqual({ ok: true, path: second.path });
   expect(await app.call('podcast.switchVersion', second.path, 'v1')).toEqual({ ok: true, path: harbour });

@@ -3,7 +3,7 @@ import type { PodcastDone, PodcastStatus } from '@vantora/studio-contracts/podca
 import { hearReports, type ReportFields } from '@vantora/system/reports/record.ts';
 import { cp, readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { talkSession } from '../../../dev/films/talkSession.ts';
 import { startInHome, type AppInHome } from '../projects/app.testkit.ts';
 import { podcastOf } from './podcastService.ts';
@@ -72,6 +72,8 @@ test('a camera is moved by ten seconds at most, and presses that follow each oth
   );
   const nudge = (by: unknown) => app.call<PodcastDone | string>('podcast.nudge', project, 'CAM A', by);
   expect(await nudge('1')).toBe('A nudge needs a number of milliseconds.');
+  vi.useFakeTimers({ toFake: ['Date'] }); // on a busy machine each takes longer than a person between two presses
+  onTestFinished(() => void vi.useRealTimers());
   await nudge(6000);
   expect(await nudge(5000)).toBe('That is more than ten seconds; this camera needs a new match.');
   expect(((await nudge(-4000)) as PodcastDone).rows[0]).toMatchObject({ nudgeMs: 2000 });
