@@ -71,7 +71,7 @@ export async function makeSession(folder: string): Promise<void> {
         '-filter_complex',
         [
           `[0:a]${heardFrom(near, 0.35).replaceAll('between(t,', `between(t+${began},`)},${room},${clock}[v]`,
-          `[v][${pictures.length / 6 + 1}:a]amix=inputs=2:duration=first,volume=2[s]`,
+          `[v][${pictures.length / 6 + 1}:a]amix=inputs=2:duration=first:normalize=0[s]`,
           `${picture};[p]drawtext=font=monospace:fontsize=26:fontcolor=white:box=1:boxcolor=black:x=8:y=8:text='%{eif\\:n\\:d\\:5}'[f]`,
         ].join(';'),
         ...[

@@ -20,10 +20,11 @@ beforeAll(async () => {
   endReports = hearReports((report) => {
     if (report.kind === 'event') told.push({ ...report.fields, name: report.name });
   });
+  const talk = await talkSession(); // made by the computer's own FFmpeg: the app gets an old one in these tests
   app = await startInHome({});
   ({ path: project } = await app.call<{ path: string }>('projects.create', 'Talk'));
   session = app.at('Session');
-  await cp(await talkSession(), session, { recursive: true });
+  await cp(talk, session, { recursive: true });
 });
 afterAll(async () => {
   endReports();

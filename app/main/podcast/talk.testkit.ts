@@ -9,10 +9,11 @@ import { sessionsOf } from './sessionService.ts';
 
 /** The app with a project whose recording is lined up: the sample talk, as if it had come in just now. */
 export async function startWithTalk(): Promise<{ app: AppInHome; project: string }> {
+  const talk = await talkSession(); // made by the computer's own FFmpeg: the app gets an old one in these tests
   const app = await startInHome({});
   const { path: project } = await app.call<{ path: string }>('projects.create', 'Talk');
   const folder = app.at('Session');
-  await cp(await talkSession(), folder, { recursive: true });
+  await cp(talk, folder, { recursive: true });
   const cameras = sampleCameras(folder);
   await sessionsOf(app.host).ledger.recordSession(project, folder);
   const { clips, audio } = cameras.analysis.session;
