@@ -1,7 +1,7 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { flagOn } from '../frame/flags.ts';
 import { currentProject, onProjectSwitch } from '../frame/project/projectSession.ts';
-import { keepStatus, podcastOf, readStatus } from './podcastStore.ts';
+import { hearStatus, podcastOf, readStatus } from './podcastStore.ts';
 
 /** The film is on the screen first, where no column is to be expected. Milliseconds. */
 const FILM_FIRST = 500;
@@ -18,7 +18,7 @@ export function followPodcast(): () => void {
       waiting = setTimeout(read, podcastOf(project).known ? 0 : FILM_FIRST, project);
   };
   const stops = [
-    desktop.podcast.onChanged(({ projectPath, status }) => keepStatus(projectPath, status)),
+    desktop.podcast.onChanged(({ projectPath, status }) => hearStatus(projectPath, status)),
     onProjectSwitch(look),
   ];
   look();

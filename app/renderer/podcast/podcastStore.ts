@@ -28,6 +28,8 @@ interface StartProblem {
 interface PodcastPage {
   /** None until it has been read. */
   status?: PodcastStatus | undefined;
+  /** How often the main process has told of it. */
+  told: number;
   /** As the recording stood before what runs now. */
   lined?: DoneStatus | undefined;
   /** Since when something is being done to the recording. */
@@ -56,6 +58,7 @@ interface PodcastPage {
 }
 
 const none: PodcastPage = {
+  told: 0,
   startProblem: null,
   result: null,
   making: false,
@@ -86,8 +89,24 @@ export function usePodcast<Part>(project: Folder, pick: (page: PodcastPage) => P
   return useStore(pages.storeOf(project), pick);
 }
 
-/** Keeps a state that the main process has told. */
-export function keepStatus(project: Folder, status: PodcastStatus | null): void {
+/** Keeps a state that the main process has told by itself. */
+export function hearStatus(project: Folder, status: PodcastStatus): void {
+  changePodcast(project, { told: podcastOf(project).told + 1 });
+  keepStatus(project, status);
+}
+
+/** Keeps a state that was asked for. News can overtake it, and are then the newer ones. */
+export async function keepAnswer<Status extends PodcastStatus | null>(
+  project: Folder,
+  asked: Promise<Status>,
+): Promise<Status> {
+  const { told } = podcastOf(project);
+  const status = await asked;
+  if (podcastOf(project).told === told) keepStatus(project, status);
+  return status;
+}
+
+function keepStatus(project: Folder, status: PodcastStatus | null): void {
   const { known } = podcastOf(project);
   const has = status !== null && status.state !== 'none';
   const runsSince = status?.state === 'running' ? (podcastOf(project).runsSince ?? Date.now()) : undefined;
@@ -113,11 +132,8 @@ export function untilIdle(project: Folder): Promise<void> {
   });
 }
 
-export async function readStatus(project: Folder): Promise<PodcastStatus | null> {
-  const status = await desktop.podcast.status(project);
-  keepStatus(project, status);
-  return status;
-}
+export const readStatus = (project: Folder): Promise<PodcastStatus | null> =>
+  keepAnswer(project, desktop.podcast.status(project));
 
 export const answerQuestion = (project: Folder, question: Answered, folder: Folder): void =>
   changePodcast(project, { answered: { ...podcastOf(project).answered, [question]: folder } });

@@ -1,6 +1,6 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { failureSentence } from '../../frame/reports.ts';
-import { changePodcast, keepStatus, podcastOf, readStatus } from '../podcastStore.ts';
+import { changePodcast, keepAnswer, podcastOf, readStatus } from '../podcastStore.ts';
 
 interface StartOptions {
   /** Goes on with what was stopped or has failed: finished steps are kept. */
@@ -25,12 +25,8 @@ export async function startPodcast(project: Folder, folder: Folder, options: Sta
   });
   try {
     const only = footage && footage.length > 0 ? { only: [...footage] } : {};
-    const status = await desktop.podcast.start(project, folder, {
-      ...workflow,
-      ...only,
-      ...(again && { resume: true }),
-    });
-    keepStatus(project, status);
+    const options = { ...workflow, ...only, ...(again && { resume: true }) };
+    await keepAnswer(project, desktop.podcast.start(project, folder, options));
     changePodcast(project, { result: null });
   } catch (failure) {
     const message = failureSentence(failure);

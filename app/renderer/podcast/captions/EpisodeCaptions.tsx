@@ -10,7 +10,7 @@ import { useRef, useState } from 'react';
 import { useChosenKit } from '../../composer/neighbours.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { Fold } from '../made/Fold.tsx';
-import { keepStatus, untilIdle, type DoneStatus } from '../podcastStore.ts';
+import { keepAnswer, untilIdle, type DoneStatus } from '../podcastStore.ts';
 import { Problem } from '../Told.tsx';
 import { useStills } from '../who/stills.ts';
 import { CaptionColour } from './CaptionColour.tsx';
@@ -39,7 +39,7 @@ function useCaptionPick({ project, status }: EpisodeCaptionsProps) {
         await untilIdle(project);
         const now: Captions = next.current;
         next.current = undefined;
-        keepStatus(project, await desktop.podcast.captionPick(project, now));
+        await keepAnswer(project, desktop.podcast.captionPick(project, now));
       }
     } catch (failure) {
       next.current = undefined;

@@ -9,7 +9,7 @@ import {
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect } from 'react';
 import { track } from '../../frame/reports.ts';
-import { keepStatus, type DoneStatus } from '../podcastStore.ts';
+import { keepAnswer, type DoneStatus } from '../podcastStore.ts';
 import { Problem } from '../Told.tsx';
 import { useAct } from '../useAct.ts';
 import { Face } from '../who/Face.tsx';
@@ -81,8 +81,10 @@ export function SpeakerCaptions({ project, status }: { project: Folder; status: 
                     ...Object.entries(speakerCaptionStyles).map(([value, label]) => ({ value, label })),
                   ]}
                   onChange={(value) =>
-                    void act('style', async () =>
-                      keepStatus(project, await desktop.podcast.captionStyles(project, { [seat]: toNull(value) })),
+                    void act(
+                      'style',
+                      async () =>
+                        await keepAnswer(project, desktop.podcast.captionStyles(project, { [seat]: toNull(value) })),
                     )
                   }
                 />
@@ -103,8 +105,10 @@ export function SpeakerCaptions({ project, status }: { project: Folder; status: 
                   ]}
                   onChange={(value) =>
                     busy === null &&
-                    void act('colour', async () =>
-                      keepStatus(project, await desktop.podcast.captionColors(project, { [seat]: toNull(value) })),
+                    void act(
+                      'colour',
+                      async () =>
+                        await keepAnswer(project, desktop.podcast.captionColors(project, { [seat]: toNull(value) })),
                     )
                   }
                 />

@@ -3,7 +3,7 @@ import type { EpisodeSettings } from '@vantora/studio-contracts/podcast/cutPlan.
 import type { Seat } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
-import { keepStatus, type DoneStatus } from '../podcastStore.ts';
+import { keepAnswer, type DoneStatus } from '../podcastStore.ts';
 import { pickOf, seatCount } from '../who/cameraPicks.ts';
 import { pickSettings } from './cutSettings.ts';
 
@@ -38,10 +38,10 @@ export async function applyLastSettings(project: Folder, status: DoneStatus, las
   const here = (looks: Record<Seat, string>) =>
     Object.fromEntries(Object.entries(looks).filter(([seat]) => Number(seat) < seats));
   const [styles, colors] = [here(last.captionStyles), here(last.captionColors)];
-  if (Object.keys(styles).length > 0) keepStatus(project, await desktop.podcast.captionStyles(project, styles));
-  if (Object.keys(colors).length > 0) keepStatus(project, await desktop.podcast.captionColors(project, colors));
+  if (Object.keys(styles).length > 0) await keepAnswer(project, desktop.podcast.captionStyles(project, styles));
+  if (Object.keys(colors).length > 0) await keepAnswer(project, desktop.podcast.captionColors(project, colors));
   const names = last.people.slice(0, seats);
   if (names.every((name) => !name) || status.people?.some((name) => name.trim())) return;
   const picks = Object.fromEntries(status.rows.map((row) => [row.camera, pickOf(row) ?? null]));
-  keepStatus(project, await desktop.podcast.setPeople(project, names, picks));
+  await keepAnswer(project, desktop.podcast.setPeople(project, names, picks));
 }

@@ -1,7 +1,7 @@
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { keepStatus, type DoneStatus } from '../podcastStore.ts';
+import { keepAnswer, type DoneStatus } from '../podcastStore.ts';
 import { Problem } from '../Told.tsx';
 import { useAct } from '../useAct.ts';
 import { seatName } from '../lines/peopleLine.ts';
@@ -32,12 +32,13 @@ export function CameraTiles({ project, status }: { project: Folder; status: Done
                 names={names}
                 value={value}
                 onPick={(pick) =>
-                  void act(camera, async () =>
-                    keepStatus(project, await desktop.podcast.setLabel(project, camera, pick)),
+                  void act(
+                    camera,
+                    async () => await keepAnswer(project, desktop.podcast.setLabel(project, camera, pick)),
                   )
                 }
                 onNudge={(by) =>
-                  void act('nudge', async () => keepStatus(project, await desktop.podcast.nudge(project, camera, by)))
+                  void act('nudge', () => keepAnswer(project, desktop.podcast.nudge(project, camera, by)))
                 }
                 trigger={
                   <button

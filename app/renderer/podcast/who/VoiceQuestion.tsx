@@ -5,7 +5,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { makeEpisode } from '../act/makeEpisode.ts';
 import { seatName } from '../lines/peopleLine.ts';
-import { answerQuestion, changePodcast, keepStatus, podcastOf, type DoneStatus, untilIdle } from '../podcastStore.ts';
+import { answerQuestion, changePodcast, keepAnswer, podcastOf, type DoneStatus, untilIdle } from '../podcastStore.ts';
 import { Problem } from '../Told.tsx';
 import { useAct } from '../useAct.ts';
 import { AnswerFoot } from './AnswerFoot.tsx';
@@ -30,12 +30,10 @@ export function VoiceQuestion(props: VoiceQuestionProps) {
     if (isFound) return;
     let isGone = false;
     // Whatever else runs would have it refused, which is no answer about the voices.
-    const linking = untilIdle(project).then(() => desktop.podcast.linkVoices(project));
+    const linking = untilIdle(project).then(() => keepAnswer(project, desktop.podcast.linkVoices(project)));
     linking.then(
       (linked) => {
-        if (isGone) return;
-        keepStatus(project, linked);
-        setLost(linked.state === 'done' && linked.voices === undefined);
+        if (!isGone) setLost(linked.state === 'done' && linked.voices === undefined);
       },
       () => isGone || setLost(true),
     );
@@ -106,7 +104,7 @@ function VoicePicks({
     await untilIdle(project);
     const labels = Object.fromEntries(rows.map((row) => [row.camera, pickOf(row) ?? null]));
     const names = Array.from({ length: onCamera }, (_, seat) => people[seat] ?? '');
-    keepStatus(project, await desktop.podcast.setPeople(project, names, labels, said, offCamera));
+    await keepAnswer(project, desktop.podcast.setPeople(project, names, labels, said, offCamera));
   };
   const next = () => {
     const { heldForVoices } = podcastOf(project);

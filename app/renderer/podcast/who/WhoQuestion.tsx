@@ -9,7 +9,7 @@ import { useState } from 'react';
 import { track } from '../../frame/reports.ts';
 import { makeEpisode } from '../act/makeEpisode.ts';
 import { pickSettings } from '../cut/cutSettings.ts';
-import { answerQuestion, changePodcast, keepStatus, untilIdle, type DoneStatus } from '../podcastStore.ts';
+import { answerQuestion, changePodcast, keepAnswer, untilIdle, type DoneStatus } from '../podcastStore.ts';
 import { Problem } from '../Told.tsx';
 import { useAct } from '../useAct.ts';
 import { AnswerFoot } from './AnswerFoot.tsx';
@@ -49,7 +49,7 @@ export function WhoQuestion({ again, project, status }: WhoQuestionProps) {
   const save = async () => {
     await untilIdle(project);
     const all = Object.fromEntries(Object.entries(picks).map(([camera, to]) => [camera, to ?? null]));
-    keepStatus(project, await desktop.podcast.setPeople(project, names, all));
+    await keepAnswer(project, desktop.podcast.setPeople(project, names, all));
   };
   const next = () => {
     answerQuestion(project, 'who', folder);
