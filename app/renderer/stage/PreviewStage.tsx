@@ -73,7 +73,7 @@ export function PreviewStage({ top, cover }: { top: ReactNode; cover: ReactNode 
                 over={
                   <>
                     <EmptyPreview />
-                    <StageHold />
+                    {!(original?.isShown && original.isBuilding) && <StageHold />}
                     <QualityToast player={film.player} />
                     {paused ? (
                       <PausedPreview onResume={resume} />

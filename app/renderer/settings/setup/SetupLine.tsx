@@ -69,7 +69,7 @@ export function SetupLine({ onDone, row }: { row: SetupRow; onDone: () => void }
             aria-label={`${name} is on`}
             aria-expanded={isOpen}
             onClick={() => setOpen(!isOpen)}
-            className="rounded-control px-1 hover:bg-hover"
+            className="-mr-1 rounded-control px-1 hover:bg-hover"
           >
             {mark}
           </button>

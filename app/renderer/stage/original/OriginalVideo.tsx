@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { usePlayableVideo } from '../../media/playableVideo.ts';
-import { useFilm } from '../../studio/FilmContext.ts';
+import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 
 /** Seconds that it may run ahead or behind before it is put right: each time it is, it stands for a moment. */
 const DRIFT = 0.15;
@@ -10,18 +10,23 @@ export function OriginalVideo({ src, className }: { src: string; className: stri
   const { player } = useFilm();
   const element = useRef<HTMLVideoElement>(null);
   const { video } = usePlayableVideo(src);
+  const sceneStart = useFilmState(({ scene }) => scene?.start ?? 0);
   useEffect(() => {
-    const place = (time: number) => {
+    let [last, isBackwards] = [0, false];
+    const place = (own: number) => {
+      if (own !== last) isBackwards = own < last;
+      last = own;
+      const time = sceneStart + own;
       const shown = element.current;
       if (!shown || shown.readyState === 0) return;
       const { playing, rate, waiting } = player.store.getState();
       const isOver = time >= shown.duration;
-      const runs = playing && !waiting && !isOver;
+      const runs = playing && !waiting && !isOver && !isBackwards;
       const wanted = isOver ? shown.duration : time;
       if (Math.abs(shown.currentTime - wanted) > (runs ? DRIFT : 0.01) && !shown.seeking) shown.currentTime = wanted;
       shown.playbackRate = rate;
       // A browser may refuse to play what is out of sight.
-      if (runs && shown.paused) shown.play().catch(() => undefined);
+      if (runs && shown.paused && !shown.ended) shown.play().catch(() => undefined);
       else if (!runs && !shown.paused) shown.pause();
     };
     const now = () => place(player.playhead.time());
@@ -34,6 +39,6 @@ export function OriginalVideo({ src, className }: { src: string; className: stri
       shown?.removeEventListener('loadedmetadata', now);
       shown?.removeEventListener('seeked', now);
     };
-  }, [player]);
+  }, [player, sceneStart]);
   return <video ref={element} {...video} muted playsInline data-reference-video className={className} />;
 }
